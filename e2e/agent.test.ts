@@ -6,7 +6,7 @@ import { join, resolve } from 'node:path'
 
 import { createLocalAgents } from '@host/agents/local-agent'
 import { pageBridge, testHost, testWindow } from '@host/testing'
-import { showcaseFor } from '@practice/workspace/agents/agent-showcases'
+import { askedFor, showcases } from '@practice/workspace/agents/agent-showcases'
 import { startWorkspace } from '@practice/workspace/testing'
 import { expect, it, onTestFinished, vi } from 'vitest'
 
@@ -109,7 +109,7 @@ it('shows over its own protocol what the agent of the service shows', async () =
       const thread = await openThread()
       thread.say(ask)
       const { data } = await reply(thread.session_id)
-      const words = showcaseFor(ask)!.moves.at(-1)
+      const words = askedFor(ask, showcases)!.moves.at(-1)
       expect(data).toMatchObject({ status: 'done', content: words?.kind === 'say' ? words.text : '' })
       const path = `/api/messages/threads/${thread.id}/messages/${data.id}/agent-run`
       const { body } = await workspace.call(path, yara)
@@ -132,7 +132,7 @@ it('stops in mid-sentence when told', async () => {
   const question = await page.next('message', ({ data }) => data.role === 'user')
   await page.next('agent_message')
   await workspace.call(`/api/messages/${question.data.id}/stop`, yara, {})
-  expect((await page.next('agent_end')).data.content.trim()).toBe('Sure.')
+  expect((await page.next('agent_end')).data.content.trim()).toBe('Hello!')
 })
 
 it('gets new credentials once when two sessions find theirs expired', async () => {

@@ -141,7 +141,7 @@ test('loses nothing and shows nothing twice when the connection breaks in mid-an
       ['Speed up the checkout page', 'done'],
       [expect.stringContaining('Two thirds'), 'done'],
       ['Hello there', 'done'],
-      [expect.stringContaining('“Hello there”'), 'done'],
+      [expect.stringContaining('Hello!'), 'done'],
     ]),
   )
   engine.end()

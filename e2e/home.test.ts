@@ -16,7 +16,7 @@ test('one press fills in a question, another sends it once and shows the agentâ€
   await expect.poll(written).toBe('Summarize the current state of this project')
   await page.getByRole('button', { name: 'Start agent' }).dblclick()
   await page.waitForURL(/\/p\/[^/]+\/[^/]+$/)
-  await page.getByRole('main').getByText('Shall I publish a preview?').waitFor()
+  await page.getByRole('main').getByText('Nothing has been begun here yet.').waitFor()
   expect(threadTitles()).toHaveLength(before + 1)
   await page.goto('/')
   expect(await written()).toBe('')

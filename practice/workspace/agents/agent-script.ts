@@ -1,5 +1,5 @@
 /** What agents here do with a message: a few moves, chosen by what the message asks for. */
-import { asksFor, menu, say, showcaseFor, showcases, tool } from './agent-showcases'
+import { askedFor, meantBy, menu, say, showcases, tool } from './agent-showcases'
 import { changingCanvas } from './canvas-showcases'
 import { machineShowcases } from './machine-showcases'
 
@@ -68,25 +68,32 @@ export const singleMoves = (moves: readonly Move[]): SingleMove[] =>
     return move.kind === 'approvals' ? move.requests : move
   })
 
+const wantsFile = (message: string): boolean =>
+  /\b(write|add|create|save)\b.*\b(file|notes?|readme|[\w-]+\.[a-z]\w*)\b/is.test(message)
+
 export function movesFor(message: string, sites?: string): readonly Move[] {
   const change = changingCanvas(message)
   if (change) return change
-  const atMachine = machineShowcases.find(({ ask }) => asksFor(message, ask))
+  const atMachine = askedFor(message, machineShowcases) ?? meantBy(message, machineShowcases)
   if (atMachine)
     return sites
       ? atMachine.moves(sites)
       : [say('That takes an agent on your own machine: begin a thread with the local agent.')]
-  const showcase = showcaseFor(message)
-  if (showcase) return showcase.moves
+  const asked = askedFor(message, showcases)
+  if (asked) return asked.moves
+  if (wantsFile(message)) return writing(message)
+  const meant = meantBy(message, showcases)
+  if (meant) return meant.moves
   if (/\b(what|which) (tools|can you)\b|\bhelp\b/i.test(message))
     return [say(menu([...showcases, ...machineShowcases]))]
-  if (/\b(deploy|publish|preview|release|send|post)\b/i.test(message))
-    return showcaseFor('Publish the preview')!.moves
-  if (/\b(which|choose|decide|or)\b.*\?/i.test(message)) return showcaseFor('Ask me what matters')!.moves
-  if (/\b(write|add|create|save)\b.*\b(file|notes?|readme|[\w-]+\.\w+)\b/is.test(message))
-    return writing(message)
-  if (message.length < 40) return [say(`Sure. Tell me a little more about “${message}”, and I start on it.`)]
-  return showcaseFor('Speed up the checkout page')!.moves
+  if (/\b(which|choose|decide|or)\b.*\?/i.test(message))
+    return askedFor('Ask me what matters', showcases)!.moves
+  if (/^\W*(hi|hello|hey|good (morning|afternoon|evening))\b/i.test(message))
+    return [say('Hello! Ask me “What can you do?”, and I show you all of it.')]
+  const quoted = message.length > 80 ? `${message.slice(0, 80)}…` : message
+  return [
+    say(`I follow a script here, and “${quoted}” isn’t in it. Ask me “What can you do?” to see all of it.`),
+  ]
 }
 
 /** Leaves a file that can be looked at, committed and pushed. */

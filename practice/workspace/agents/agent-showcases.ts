@@ -6,10 +6,15 @@ import { sampleFlows } from '../seed/flows'
 import type { PersonKey } from '../seed/people'
 import { stableId } from '../world'
 
-interface Showcase {
+export interface Offer {
   /** What to type; more words around it do no harm. */
   ask: string
+  /** How others say it, in small letters and without signs. */
+  like: RegExp
   shows: string
+}
+
+interface Showcase extends Offer {
   moves: readonly Move[]
 }
 
@@ -76,6 +81,7 @@ const HOURS = '# Opening hours\n\nMonday to Friday, 9 to 18\n'
 export const showcases: readonly Showcase[] = [
   {
     ask: 'Speed up the checkout page',
+    like: /\b(checkout|cart|faster|slow|slowly|quicker|performance|takes? too long)\b/,
     shows: 'a plan that fills up while the agent reads, measures and edits',
     moves: [
       plan('in_progress'),
@@ -110,11 +116,13 @@ export const showcases: readonly Showcase[] = [
   },
   {
     ask: "Build a canvas of the week's numbers",
+    like: /\b(canvas|charts?|graph|diagram|dashboard|plot|visuali[sz]e|bars)\b|\b(build|make|create)\b.*\bapp\b|\bweek s numbers\b/,
     shows: 'a small app beside the conversation, which you can point at to have it changed',
     moves: buildingCanvas,
   },
   {
     ask: 'Run the tests',
+    like: /\b(tests?|checks)\b/,
     shows: 'what the agent is doing, in words: it searches the files and uses a test runner',
     moves: [
       tool('grep', { pattern: 'test(', path: 'src' }, '42 tests in 9 files', { milliseconds: 1500 }),
@@ -136,11 +144,13 @@ export const showcases: readonly Showcase[] = [
   },
   {
     ask: 'Publish the preview',
+    like: /\b(publish|deploy|release|ship|preview)\b|\b(put|bring|go)\b.*\b(online|live)\b/,
     shows: 'an approval',
     moves: [say('The branch is ready. Publishing it needs your approval.'), ...publishing],
   },
   {
     ask: 'Close the old issues',
+    like: /\b(close|archive|clean up|tidy up|get rid of)\b.*\b(issues?|tickets?|bugs|backlog)\b/,
     shows: 'several actions that are decided together',
     moves: [
       say('Three issues have had no word for a year. I can close them.'),
@@ -150,6 +160,7 @@ export const showcases: readonly Showcase[] = [
   },
   {
     ask: 'Fill in the stock list',
+    like: /\b(stock|inventory|spreadsheet)\b/,
     shows: 'an app of your computer, which the agent may only use with your leave',
     moves: [
       {
@@ -163,6 +174,7 @@ export const showcases: readonly Showcase[] = [
   },
   {
     ask: 'Ask me what matters',
+    like: /\b(ask|interview) me\b|\bask what\b|\bquestions? (for|to) me\b|\byou (need|want) to know\b/,
     shows: 'questions with one answer, several answers and words of your own',
     moves: [
       ask('What matters most to you here?', {
@@ -181,6 +193,7 @@ export const showcases: readonly Showcase[] = [
   },
   {
     ask: 'Suggest a skill',
+    like: /\bskills?\b/,
     shows: 'a proposal to save',
     moves: [
       say('We did this three times now. It could be a skill of the workspace.'),
@@ -198,6 +211,7 @@ export const showcases: readonly Showcase[] = [
   },
   {
     ask: 'Prepare the summer sale',
+    like: /\b(sale|discount|campaign|promotion)\b/,
     shows: 'proposals for a channel, for people, for instructions and for a thread',
     moves: [
       say('A few things would help. I may do none of them myself, so I ask you one by one.'),
@@ -216,7 +230,8 @@ export const showcases: readonly Showcase[] = [
   },
   {
     ask: 'Look after the flows',
-    shows: 'the flows that an agent reads and changes',
+    like: /\b(flows?|workflows?|automations?)\b/,
+    shows: 'the flows that an agent reads and changes, linked and beside the conversation',
     moves: [
       tool(
         'flows',
@@ -230,11 +245,15 @@ export const showcases: readonly Showcase[] = [
         { action: 'update', flow_id: sampleFlows.digest.id },
         flowBlock(sampleFlows.digest, true),
       ),
-      say('The digest now also counts the returns.'),
+      say(
+        `I read two flows. <<flow:${sampleFlows.returns.id}>> is fine as it is.\n\n` +
+          `<<flow:${sampleFlows.digest.id}>> now also counts the returns.`,
+      ),
     ],
   },
   {
     ask: 'Set up the payment key',
+    like: /\b(secret|password|credentials?|token)\b|\b(api|access|payment) key\b/,
     shows: 'a request for a secret, which no agent ever sees',
     moves: [
       ask('Add PAYMENT_API_KEY', {
@@ -246,6 +265,7 @@ export const showcases: readonly Showcase[] = [
   },
   {
     ask: 'Connect the issue tracker',
+    like: /\b(issue|bug|ticket) tracker\b|\b(connect|link|hook up|turn on)\b.*\b(github|linear|issues?|tickets?)\b/,
     shows: 'a suggestion of apps to turn on',
     moves: [
       ask('Turn on GitHub and Linear?', {
@@ -259,6 +279,7 @@ export const showcases: readonly Showcase[] = [
   },
   {
     ask: 'What is open in Linear',
+    like: /\bin linear\b|\blinear (issues|tickets)\b/,
     shows:
       'a tool server that you sign in to, and that I then really ask; any that you have connected will do',
     moves: [
@@ -271,7 +292,8 @@ export const showcases: readonly Showcase[] = [
   },
   {
     ask: 'Send out helpers',
-    shows: 'subagents, each with a conversation of its own',
+    like: /\b(helpers?|sub ?agents?|assistants|delegate|in parallel|(other|several|more) agents)\b/,
+    shows: 'subagents at work for half a minute, each with a conversation of its own',
     moves: [
       say('That is two questions at once. I let two helpers look into them.'),
       {
@@ -283,22 +305,33 @@ export const showcases: readonly Showcase[] = [
             tools: [
               { name: 'websearch', input: { query: 'rain jacket price' }, result: '8 results' },
               { name: 'webfetch', input: { url: 'https://shop.example/jackets' }, result: '24 jackets' },
+              { name: 'webfetch', input: { url: 'https://outdoor.example/rain' }, result: '31 jackets' },
+              { name: 'webfetch', input: { url: 'https://harbour.example/sale' }, result: '9 jackets' },
             ],
             answer: 'Rain jackets cost between 79 € and 129 € elsewhere; ours costs 99 €.',
           },
           {
             name: 'analyst',
             title: 'Our own sales',
-            tools: [{ name: 'read', input: { path: 'data/orders.csv' }, result: '1,284 lines' }],
+            tools: [
+              { name: 'read', input: { path: 'data/orders.csv' }, result: '1,284 lines' },
+              { name: 'grep', input: { pattern: 'jacket', path: 'data' }, result: '252 lines' },
+              { name: 'read', input: { path: 'reports/week-13.md' }, result: '12 lines' },
+              { name: 'read', input: { path: 'reports/week-14.md' }, result: '14 lines' },
+            ],
             answer: 'We sold 212 rain jackets in week 14, 40 more than the week before.',
           },
         ],
       },
-      say('Our price is in the middle, and sales go up: I would leave it as it is.'),
+      say(
+        'Other shops ask between 79 € and 129 €, we ask 99 €, and we sell more each week: I would leave the price as ' +
+          'it is.',
+      ),
     ],
   },
   {
     ask: 'Write the weekly report',
+    like: /\breport\b|\b(summary|sum up|summari[sz]e|write up)\b.*\bweek\b/,
     shows: 'a file written, a file attached and an artifact',
     moves: [
       tool(
@@ -319,6 +352,7 @@ export const showcases: readonly Showcase[] = [
   },
   {
     ask: 'Change the opening hours',
+    like: /\b(opening|business|shop|store|our) (hours|times)\b|\bwe (are |re )?(open|closed)\b/,
     shows:
       'a conflict with what a colleague wrote meanwhile, which holds up the next message; not in a repository, where each thread has a branch of its own',
     moves: [
@@ -333,6 +367,7 @@ export const showcases: readonly Showcase[] = [
   },
   {
     ask: 'Try it until it works',
+    like: /\b(try|going)\b.*\b(until|again)\b|\buntil it (works|succeeds|passes)\b|\bkeep trying\b|\bdon t give up\b/,
     shows: 'an answer that breaks off and begins again',
     moves: [
       {
@@ -344,6 +379,7 @@ export const showcases: readonly Showcase[] = [
   },
   {
     ask: 'Look it up in Chrome',
+    like: /\bchrome\b|\bmy (own )?browser\b/,
     shows: 'a tool that waits for your own Chrome, and goes on without it',
     moves: [
       {
@@ -362,8 +398,17 @@ const plain = (text: string): string => text.toLowerCase().replaceAll(/[^\p{L}\p
 
 export const asksFor = (message: string, ask: string): boolean => plain(message).includes(plain(ask))
 
-export const showcaseFor = (message: string): Showcase | undefined =>
-  showcases.find(({ ask }) => asksFor(message, ask))
+export const askedFor = <One extends Offer>(message: string, offers: readonly One[]): One | undefined =>
+  offers.find(({ ask }) => asksFor(message, ask))
+
+/** In other words than its own. What a message names first is what it is about. */
+export function meantBy<One extends Offer>(message: string, offers: readonly One[]): One | undefined {
+  const text = plain(message)
+  const placeOf = ({ like }: Offer) => text.search(like)
+  return offers
+    .filter((offer) => placeOf(offer) >= 0)
+    .toSorted((one, other) => placeOf(one) - placeOf(other))[0]
+}
 
 /** The same list as a message. */
 export const menu = (offered: readonly Pick<Showcase, 'ask' | 'shows'>[]): string =>

@@ -12,6 +12,7 @@ import type { Conversation, MessageStatus, StoredMessage } from '../talks/conver
 import { messagesOf } from '../talks/conversations'
 import { beginRequest, decision, endRequest } from './decisions'
 import { flowMoves } from '../flows/flow-building'
+import { overviewMoves } from './overview'
 import { runSubagents } from './subagents'
 import { skillMoves } from './skill-use'
 import {
@@ -74,6 +75,7 @@ function movesIn(world: World, conversation: Conversation, { sender_user_id, con
     flowMoves(world, conversation, content) ??
     toolServerMoves(world, company_id, sender_user_id ?? '', content) ??
     skillMoves(world, company_id, content) ??
+    overviewMoves(world, conversation, content) ??
     movesFor(content)
   )
 }

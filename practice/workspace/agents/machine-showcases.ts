@@ -1,10 +1,8 @@
 /** What only an agent on the user's own machine can show, with the browser and the computer that it is lent. */
 import type { Move } from './agent-script'
-import { say, tool } from './agent-showcases'
+import { type Offer, say, tool } from './agent-showcases'
 
-interface MachineShowcase {
-  ask: string
-  shows: string
+interface MachineShowcase extends Offer {
   /** The address of the practice sites. */
   moves: (sites: string) => readonly Move[]
 }
@@ -16,6 +14,7 @@ const hand = (name: 'browser' | 'computer', action: string, args: Record<string,
 export const machineShowcases: readonly MachineShowcase[] = [
   {
     ask: 'Order a notebook',
+    like: /\bnotebooks?\b|\b(order|buy)\b.*\b(notepads?|paper|pens?)\b/,
     shows: 'the browser at work, if the thread has the local agent',
     moves: (sites) => [
       say('I open the shop in our browser. You can watch me there.'),
@@ -31,6 +30,7 @@ export const machineShowcases: readonly MachineShowcase[] = [
   },
   {
     ask: 'Leave a note on my computer',
+    like: /\b(on|at|use|operate) (my|this) (computer|desktop|machine|screen)\b/,
     shows: 'your computer in use, once its driver is installed in the project’s tools',
     moves: () => [
       hand('computer', 'list_windows'),

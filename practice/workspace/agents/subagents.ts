@@ -66,7 +66,8 @@ async function work(
       const call = { tool_call_id: newId(), tool_name: tool.name, tool_arguments: JSON.stringify(tool.input) }
       tell('agent_status', call)
       tell('agent_tool_call', { ...call, tool_status: 'running' })
-      await world.pause(1600, stop.signal)
+      // Time enough to look into what each of them does.
+      await world.pause(7000, stop.signal)
       tell('agent_tool_call', { ...call, tool_status: 'completed', content: tool.result })
     }
     for (const piece of answer.match(/\S+\s*/g) ?? []) {
