@@ -43,4 +43,11 @@ test('a repository can be cloned, and what is pushed shows in its session', asyn
   await credentials()
   await git('pull', '--no-rebase', 'origin', 'main')
   expect(await git('diff', '--stat', 'origin/main')).toBe('')
+
+  writeFileSync(join(folder, 'README.md'), 'Written by a colleague\n')
+  await git('commit', '-am', 'Begin anew')
+  await git('push', 'origin', 'HEAD:main')
+  await credentials()
+  await git('fetch', 'origin', 'main')
+  expect(await git('show', 'origin/main:README.md')).toBe('Written by a colleague')
 })

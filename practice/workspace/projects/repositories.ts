@@ -75,6 +75,11 @@ async function receivePush(world: World, project: StoredProject): Promise<void> 
     if (branches.get(branch)?.tip === tip) continue
     const tree = await readTree(remote.folder, branch)
     branches.set(branch, { tip, tree })
+    if (branch === MAIN) {
+      const { tree: files } = fileStore(world, project)
+      files.clear()
+      for (const [path, content] of tree) files.set(path, content)
+    }
     const worktree = worktreesOf(world, project).find(({ record }) => record.branch_name === branch)
     if (worktree) await showPushed(worktree, remote, branch, tree)
   }
