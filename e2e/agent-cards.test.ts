@@ -52,6 +52,10 @@ it('keeps what was decided and answered to be read, also in a channel and after 
     await page.getByText('I keep that in mind').waitFor()
     const told = page.getByText(/^(Not allowed by Yara Olsen|That it lasts|The team, The press|Be kind)$/)
     await expect.poll(() => told.count()).toBe(4)
+    // What followed from an answer stands below it.
+    expect(await page.getByRole('main').innerText()).toMatch(
+      /Not allowed by.+I leave it as it is.+Be kind.+I keep that/s,
+    )
   }
 })
 

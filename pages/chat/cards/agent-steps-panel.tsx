@@ -9,7 +9,7 @@ import { type RenderNarration, TurnTimeline } from '../activity/trace-view'
 import type { AgentTraceStep, SubagentRun, ToolDetail } from '../engine/message/chat-message'
 import { resolveSubagents } from '../engine/rows/subagent-runs'
 import { AgentTraceStepRow } from './agent-trace-step-row'
-import { cardAreaProps, CardPlace } from './card-place'
+import { CardPlace } from './card-place'
 import { SubagentProgressCard, type SubagentSelection } from './subagent-progress-card'
 
 interface AgentStepsPanelProps extends PolicyCallbacks, SubagentSelection {
@@ -68,7 +68,6 @@ export function AgentStepsPanel({
   return (
     <div
       data-testid={isActive ? 'agent-steps-panel' : undefined}
-      {...cardAreaProps}
       className={cn('flex min-w-0 flex-col', isActive ? 'gap-3' : 'gap-2')}
     >
       <TurnSteps {...props} />

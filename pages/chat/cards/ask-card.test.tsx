@@ -2,6 +2,7 @@
 import { act, cleanup, fireEvent, screen, waitFor } from '@testing-library/react'
 import { afterEach, describe, expect, it, vi } from 'vitest'
 import { AskCard } from './ask-card'
+import type { OrgUser } from '@/core/records'
 import { activeThreads } from '@/workspace/lists/project-threads'
 import { playBackend, refuse } from '@/workspace/testing'
 import { askWith, policyWith, showCard } from './testing'
@@ -154,12 +155,31 @@ describe('a secret', () => {
   })
 })
 
-describe('a proposal', () => {
-  const propose = (kind: string, name: string, content: string, project_id?: string) => ({
-    project_id,
-    proposal: { kind, name, content, description: 'How we "write"' },
-  })
+const propose = (kind: string, name: string, content: string, project_id?: string) => ({
+  project_id,
+  proposal: { kind, name, content, description: 'How we "write"' },
+})
+const SECRET = { secret_name: 'PAYMENT_KEY', questions: [{ question: 'The shop needs it.', kind: 'text' }] }
 
+it.each([
+  [propose('channel_create', 'sale', ''), 'ce4f-77', 'Create the channel #saleApproved by Ann'],
+  [propose('skill', 'notes', '# Notes'), 'Saved', 'Save "notes" as a skillApproved by Ann'],
+  [propose('skill', 'notes', '# Notes'), 'Skip', 'Save "notes" as a skillDismissed by Ann'],
+  [SECRET, '[{"question":"The shop needs it.","answer":"Saved"}]', 'The shop needs it.Saved by Ann'],
+  [
+    { ...SECRET, secret_name: undefined, connector_ids: ['mcp:a'] },
+    'Not now',
+    'The shop needs it.Dismissed by Ann',
+  ],
+])('tells of %j, answered with %s, what came of it and by whom', (payload, result_summary, told) => {
+  playBackend()
+  const policy = askWith(payload, { ...DONE, result_summary, decision_by_user_id: 'ann' })
+  const ann = { id: 'ann', name: 'Ann' } as OrgUser
+  showCard(policy, (policy) => <AskCard policy={policy} orgUsers={[ann]} />)
+  expect(text()).toContain(told)
+})
+
+describe('a proposal', () => {
   it('that is dismissed changes nothing', async () => {
     const { written } = playBackend({ [RESPOND]: DONE })
     show(propose('skill', 'notes', '# Notes'))

@@ -7,6 +7,7 @@ import { type AskCardProps, AskQuestionCard } from './ask-question-card'
 import { parseConnectorSuggestion, parseProposal, parseSecretRequest } from './ask-payloads'
 import { AskCardShell } from './ask-card-shell'
 import { CardPlace } from './card-place'
+import { SettledRequest } from './settled-request'
 
 export type { AskCardProps }
 
@@ -67,9 +68,12 @@ function FittingCard(props: AskCardProps) {
     if (proposal) return <ProposalCard {...special} proposal={proposal} />
     if (request) return <SecretRequestCard {...special} request={request} />
     if (suggestion) return <ConnectorSuggestCard {...special} suggestion={suggestion} />
-  } else if ((proposal || request || suggestion) && policyStatusRank(policy.status) < 3) {
+  } else if (proposal || request || suggestion) {
     const reason = (request ?? suggestion)?.reason.trim()
-    return <RequestAlone {...props} title={reason || policy.summary?.trim()} />
+    if (policyStatusRank(policy.status) < 3)
+      return <RequestAlone {...props} title={reason || policy.summary?.trim()} />
+    if (policy.status === 'denied' || (policy.status !== 'failed' && policy.result_summary))
+      return <SettledRequest {...props} {...{ proposal, request, suggestion }} />
   }
   return <AskQuestionCard {...props} />
 }

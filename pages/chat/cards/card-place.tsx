@@ -2,36 +2,21 @@ import { type ReactNode, useLayoutEffect, useRef } from 'react'
 import { cn } from '@/ui/cn'
 import { useKeptFocus } from '@/ui/kept-focus'
 
-/** Marks an area of several cards. */
-export const cardAreaProps = { 'data-card-area': '' }
+/** For so long somebody presses once more where nothing seems to happen. */
+const IMPATIENCE_MS = 1000
+const SAME_PLACE_PX = 5
 
-/** How high cards were that leave their place under the pointer, by their names, until they have found the next one. */
-const leftRooms = new Map<string, number>()
+let lastPress: { card: unknown; event: MouseEvent } | undefined
 
-/** While the pointer is among the cards, one that gets smaller leaves its room free. */
-function holdRoom(place: HTMLElement, content: HTMLElement, name = ''): () => void {
-  const area = place.closest<HTMLElement>('[data-card-area]') ?? place
-  let height = leftRooms.get(name) ?? 0
-  if (height) place.style.minHeight = `${height}px`
-  const observer = new ResizeObserver(() => {
-    const needed = content.offsetHeight
-    if (needed < height && area.matches(':hover')) place.style.minHeight = `${height}px`
-    else height = needed
-  })
-  const release = () => {
-    height = content.offsetHeight
-    place.style.minHeight = ''
-  }
-  observer.observe(content)
-  area.addEventListener('pointerleave', release)
-  return () => {
-    if (name && area.matches(':hover')) {
-      leftRooms.set(name, height)
-      queueMicrotask(() => leftRooms.delete(name))
-    }
-    observer.disconnect()
-    area.removeEventListener('pointerleave', release)
-  }
+/** Whether the press was meant for another card, which has stood in this one's place. */
+function isMeantForAnother(card: unknown, event: MouseEvent): boolean {
+  const last = lastPress
+  lastPress = { card, event }
+  // The keyboard presses nothing but what has the focus.
+  if (!last || last.card === card || event.detail === 0) return false
+  const { clientX, clientY, timeStamp } = last.event
+  const distance = Math.hypot(event.clientX - clientX, event.clientY - clientY)
+  return distance < SAME_PLACE_PX && event.timeStamp - timeStamp < IMPATIENCE_MS
 }
 
 /** Where the keyboard goes on when a card has left the conversation: to what the user writes next. */
@@ -49,14 +34,12 @@ interface CardPlaceProps {
 }
 
 /**
- * Where a card stands in all its states. What follows it never moves under the pointer, where a second click would
- * decide something else; and the keyboard stays here when the button that had the focus is gone.
+ * Where a card stands in all its states. The second press on one that has gone decides nothing of the next, and the
+ * keyboard stays here when the button that had the focus is gone.
  */
 export function CardPlace({ name, embedded = false, children }: CardPlaceProps) {
   const place = useRef<HTMLDivElement>(null)
-  const content = useRef<HTMLDivElement>(null)
   const keptFocus = useKeptFocus(() => place.current!.focus({ preventScroll: true }))
-  useLayoutEffect(() => holdRoom(place.current!, content.current!, name), [name])
   useLayoutEffect(() => {
     const card = place.current!
     const conversation = card.closest('[data-chat-composer-root]')
@@ -69,9 +52,14 @@ export function CardPlace({ name, embedded = false, children }: CardPlaceProps) 
       {...keptFocus}
       ref={place}
       tabIndex={-1}
+      onClickCapture={(event) => {
+        if (!isMeantForAnother(name ?? place.current, event.nativeEvent)) return
+        event.preventDefault()
+        event.stopPropagation()
+      }}
       className={cn('max-w-2xl min-w-0 rounded-xl outline-none', !embedded && 'mt-2')}
     >
-      <div ref={content}>{children}</div>
+      {children}
     </div>
   )
 }

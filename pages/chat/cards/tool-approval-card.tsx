@@ -1,32 +1,26 @@
 /** A tool call that goes on, or doesn't, as a person decides. */
-import { AppWindow, Check, CircleAlert, Plug, X } from 'lucide-react'
+import { AppWindow, Plug } from 'lucide-react'
 import { useMemo, useState } from 'react'
 import type { OrgUser } from '@/core/records'
 import { Button } from '@/ui/button'
-import { cn } from '@/ui/cn'
 import { Spinner } from '@/ui/spinner'
 import { Tooltip } from '@/ui/tooltip'
 import { isPolicyAwaitingApproval, mayDecide } from '../engine/message/policy'
 import { type ApprovalAction, decideToolCall, type PolicyCallbacks } from './policy-decisions'
 import type { ToolCallPolicy } from '../engine/message/chat-message'
 import { titleWords } from '../engine/steps/step-text'
-import { AskCardShell, longTextClass } from './ask-card-shell'
+import { AskCardShell } from './ask-card-shell'
 import { callFacts } from './call-facts'
 import { CardPlace } from './card-place'
+import { deciderOf, ResolvedLine } from './resolved-line'
 import { useFailure } from './use-failure'
 import { usePolicyAnnouncement } from './use-policy-announcement'
 
 const isAppCall = ({ kind }: ToolCallPolicy): boolean => kind === 'computer_app'
 
-const deciderOf = ({ decision_by_user_id: id }: ToolCallPolicy, orgUsers: readonly OrgUser[]): string => {
-  if (!id) return 'an operator'
-  const user = orgUsers.find((one) => one.id === id || one.zitadel_user_id === id)
-  return user?.name?.trim() || id
-}
-
 /** None while nothing is decided. */
 const policyOutcome = (policy: ToolCallPolicy, orgUsers: readonly OrgUser[] = []): string | undefined => {
-  const decider = deciderOf(policy, orgUsers)
+  const decider = deciderOf(policy, orgUsers) ?? 'an operator'
   switch (policy.status) {
     case 'completed':
     case 'succeeded':
@@ -40,22 +34,7 @@ const policyOutcome = (policy: ToolCallPolicy, orgUsers: readonly OrgUser[] = []
   }
 }
 
-function ResolvedLine({ policy, outcome }: { policy: ToolCallPolicy; outcome: string }) {
-  const { status, integration_action_name, integration_provider } = policy
-  const summary = policy.summary?.trim() || titleWords(integration_action_name ?? '') || integration_provider
-  const hasFailed = status === 'failed'
-  const isDenied = status === 'denied'
-  const Glyph = hasFailed ? CircleAlert : isDenied ? X : Check
-  return (
-    <div className={cn('py-0.5 text-sm wrap-anywhere', isDenied && 'text-muted-foreground')}>
-      {summary && <p className={cn('whitespace-pre-line', longTextClass)}>{summary}</p>}
-      <p className={cn('flex items-start gap-1.5', hasFailed ? 'text-danger' : 'text-muted-foreground')}>
-        <Glyph aria-hidden className={cn('mt-0.75 size-3.5', !hasFailed && !isDenied && 'text-success')} />
-        {outcome}
-      </p>
-    </div>
-  )
-}
+const ENDS: Readonly<Record<string, 'refused' | 'failed'>> = { denied: 'refused', failed: 'failed' }
 
 const DECISIONS: readonly {
   action: ApprovalAction
@@ -193,7 +172,11 @@ export function ToolApprovalCard({
           <CallFacts policy={policy} />
         </AskCardShell>
       ) : (
-        <ResolvedLine policy={policy} outcome={outcome} />
+        <ResolvedLine
+          what={title || titleWords(policy.integration_action_name ?? '') || policy.integration_provider}
+          outcome={outcome}
+          end={ENDS[policy.status] ?? 'done'}
+        />
       )}
     </CardPlace>
   )

@@ -14,7 +14,6 @@ import { TraceAccordion } from '../activity/trace-accordion'
 import type { ToolDetail } from '../engine/message/chat-message'
 import { resolveSubagents } from '../engine/rows/subagent-runs'
 import { BulkToolApprovalCard, groupToolCallsByAccessRun } from './bulk-tool-approval-card'
-import { cardAreaProps } from './card-place'
 import { RunToolCard } from './run-tool-card'
 import { SubagentProgressCard } from './subagent-progress-card'
 import { ToolPolicyCard } from './tool-policy-card'
@@ -154,7 +153,7 @@ export function ToolDetailsPanel({ toolDetails, timestamp, orgUsers, ...callback
     else if (!hasPoliciesOnly) setOpen(false)
   }
   return (
-    <div {...cardAreaProps} className="flex min-w-0 flex-col gap-2">
+    <div className="flex min-w-0 flex-col">
       {groups.map((group) => {
         const run = group[0]!.policy!.tool_access_run_id ?? undefined
         return (
@@ -174,7 +173,11 @@ export function ToolDetailsPanel({ toolDetails, timestamp, orgUsers, ...callback
           {...callbacks}
         />
       ))}
-      {runs && hasLiveOrStoppedSubagents(runs) && <SubagentProgressCard runs={runs} />}
+      {runs && hasLiveOrStoppedSubagents(runs) && (
+        <div className="not-first:mt-2">
+          <SubagentProgressCard runs={runs} />
+        </div>
+      )}
       {plain.length > 0 && (
         <UsedTools
           details={plain}

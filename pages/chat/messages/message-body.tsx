@@ -151,6 +151,14 @@ function AgentBody({ msg, content, options, ...props }: AgentBodyProps) {
     () => heldToolDetails({ toolDetails, agentTrace, isStreaming }),
     [isStreaming, toolDetails, agentTrace],
   )
+  const drawHeld = (isDecided: boolean) => {
+    const shown = held.filter(({ policy }) => (policyStatusRank(policy!.status) === 3) === isDecided)
+    return (
+      shown.length > 0 && (
+        <ToolDetailsPanel toolDetails={shown} timestamp={msg.timestamp} {...{ orgUsers, ...callbacks }} />
+      )
+    )
+  }
   const renderNarration = useCallback<RenderNarration>(
     (narration, { streaming }) =>
       // What it hands over has opened while it was written.
@@ -161,6 +169,8 @@ function AgentBody({ msg, content, options, ...props }: AgentBodyProps) {
     <>
       {answer.content}
       {isStreaming && <PlanChecklist plan={plan} />}
+      {/* The answer follows from it. */}
+      {drawHeld(true)}
       <AgentStepsPanel
         {...steps}
         isActive={isStreaming}
@@ -177,9 +187,7 @@ function AgentBody({ msg, content, options, ...props }: AgentBodyProps) {
           </>
         )}
       </AgentStepsPanel>
-      {held.length > 0 && (
-        <ToolDetailsPanel toolDetails={held} timestamp={msg.timestamp} orgUsers={orgUsers} {...callbacks} />
-      )}
+      {drawHeld(false)}
       {!isStreaming && (
         <>
           {fileConflicts && fileConflicts.length > 0 && (

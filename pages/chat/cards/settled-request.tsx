@@ -1,0 +1,53 @@
+import { useTopics } from '@/core/data/shared-lists'
+import type { OrgUser } from '@/core/records'
+import type { ToolCallPolicy } from '../engine/message/chat-message'
+import {
+  type AgentProposal,
+  type ConnectorSuggestion,
+  parseAskResultSummary,
+  type SecretRequest,
+} from './ask-payloads'
+import { useAnswersForgotten } from './kept-answers'
+import { proposalCopy } from './proposal-copy'
+import { deciderOf, ResolvedLine } from './resolved-line'
+
+/** What the cards answer where the user doesn't want it. */
+const REFUSALS = new Set(['Skip', 'Not now'])
+
+interface SettledRequestProps {
+  policy: ToolCallPolicy
+  orgUsers?: readonly OrgUser[] | undefined
+  proposal: AgentProposal | null
+  request: SecretRequest | null
+  suggestion: ConnectorSuggestion | null
+}
+
+/** What a card of its own has asked for, and who agreed to it. The answers themselves are meant for the agent. */
+export function SettledRequest({
+  policy,
+  orgUsers = [],
+  proposal,
+  request,
+  suggestion,
+}: SettledRequestProps) {
+  useAnswersForgotten(policy.tool_call_id)
+  const channelId = proposal?.kind === 'channel_members' ? proposal.channelId : undefined
+  const { topics } = useTopics({ enabled: channelId !== undefined })
+  const channel = topics.find(({ id }) => id === channelId)?.title
+
+  const [told] = parseAskResultSummary(policy.result_summary, []) ?? []
+  const isRefused = policy.status === 'denied' || REFUSALS.has(told?.answer ?? '')
+  const agreed = request ? 'Saved' : 'Approved'
+  const decider = deciderOf(policy, orgUsers)
+  return (
+    <ResolvedLine
+      what={
+        proposal
+          ? proposalCopy(proposal, String, channel).title.replace(/\?$/, '')
+          : (request ?? suggestion)?.reason.trim() || policy.summary
+      }
+      outcome={[isRefused ? 'Dismissed' : agreed, decider && `by ${decider}`].filter(Boolean).join(' ')}
+      end={isRefused ? 'refused' : 'done'}
+    />
+  )
+}
