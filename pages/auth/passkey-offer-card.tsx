@@ -77,7 +77,8 @@ function Offer({ accountId, isOnboarding }: { accountId: string; isOnboarding: b
       className={cn(
         'floating fixed bottom-4 flex w-60 max-w-[calc(100vw-2rem)] flex-col gap-3 rounded-xl bg-popover p-4 text-popover-foreground shadow-overlay',
         // In the workspace over the end of the lists, which is mostly empty: people have come to read or to write.
-        isOnboarding ? 'right-4' : 'left-4 sm:left-21',
+        // Without room for the lists it stands above, where nobody writes.
+        isOnboarding ? 'right-4' : 'max-sm:top-14 max-sm:right-4 max-sm:bottom-auto sm:left-21',
       )}
       onPointerEnter={() => setHeld(true)}
       onPointerLeave={() => setHeld(false)}

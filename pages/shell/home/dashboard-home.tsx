@@ -120,7 +120,8 @@ export function DashboardHome() {
         <HomeSetupCards />
         <ChatWelcomeScreen
           title="Home"
-          subtitle="Team discussion. Mention @orvel or use a /skill command when you want the agent to reply."
+          subtitle={project && `Your first message starts an agent in ${project.name}.`}
+          className="min-h-fit py-4 short:[&>:not(h2,section)]:hidden"
         >
           <NeedsYou />
         </ChatWelcomeScreen>

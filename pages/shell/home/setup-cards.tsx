@@ -16,20 +16,21 @@ const SHOWN_PEOPLE = 3
 
 interface HomeSetupCardProps {
   title: string
-  subtitle: string
   visual: ReactNode
   onClick: () => void
 }
 
-const HomeSetupCard = ({ title, subtitle, visual, onClick }: HomeSetupCardProps) => (
+/** In a narrow place a row, so that what people have come for stays in sight. */
+const HomeSetupCard = ({ title, visual, onClick }: HomeSetupCardProps) => (
   <button
     type="button"
     onClick={onClick}
-    className="flex flex-col gap-0.5 rounded-xl border bg-surface-raised p-3.5 text-left transition-colors hover:border-border-strong hover:bg-hover"
+    className="flex min-h-10 items-center justify-between gap-2 rounded-xl border bg-surface-raised px-3.5 py-1.5 text-left transition-colors hover:border-border-strong hover:bg-hover @xl:flex-col @xl:items-start @xl:py-3"
   >
-    <span className="mb-2 flex h-6 items-center text-primary [&>.lucide]:size-5">{visual}</span>
-    <span className="font-semibold">{title}</span>
-    <span className="text-sm text-muted-foreground">{subtitle}</span>
+    <span className="order-2 flex h-6 items-center text-primary @xl:order-none [&>.lucide]:size-5">
+      {visual}
+    </span>
+    <span className="font-medium">{title}</span>
   </button>
 )
 
@@ -38,7 +39,7 @@ function IntegrationLogos() {
   const shown = preferredIntegrations(catalogue)
   if (shown.length === 0) return <Plug />
   return (
-    <span className="flex gap-1">
+    <span className="flex -space-x-1 @xl:space-x-1">
       {shown.map(({ unique_key, display_name, logo }) => (
         <span key={unique_key} className="grid size-6 place-items-center rounded-full border bg-white">
           <img src={logo} alt={display_name} title={display_name} className="size-3.5 object-contain" />
@@ -80,22 +81,19 @@ export function HomeSetupCards() {
   const { activeWorkspaceId } = useAuth()
   if (!activeWorkspaceId) return null
   return (
-    <div className={`${conversationWidthClass} grid gap-3 px-6 @lg:grid-cols-3`}>
+    <div className={`${conversationWidthClass} grid gap-2 px-6 @xl:grid-cols-3 @xl:gap-3`}>
       <HomeSetupCard
         title="Explore the docs"
-        subtitle="Read the docs"
         visual={<BookOpen />}
         onClick={() => openInSystemBrowser(deployment.docsUrl)}
       />
       <HomeSetupCard
         title="Connect an integration"
-        subtitle="Connect an integration"
         visual={<IntegrationLogos />}
         onClick={() => void navigate(ROUTES.INTEGRATIONS)}
       />
       <HomeSetupCard
         title="Invite your team"
-        subtitle="Invite people"
         visual={<Teammates />}
         onClick={() => void navigate(ROUTES.USERS)}
       />

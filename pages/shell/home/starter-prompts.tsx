@@ -19,7 +19,7 @@ interface StarterPromptsProps {
 
 /** Texts to begin with, one press away. */
 export const StarterPrompts = ({ isDisabled, onChoose }: StarterPromptsProps) => (
-  <div className="@container/prompts">
+  <div className="@container/prompts short:hidden">
     <div className="flex flex-wrap gap-1.5 @max-[32rem]/prompts:flex-col @max-[32rem]/prompts:flex-nowrap @max-[32rem]/prompts:items-start">
       {HOME_STARTER_PROMPTS.map(({ Icon, mention, text }) => (
         <button
