@@ -1,10 +1,12 @@
 /** The inbox as people need it: what waits for them first, then what has happened. */
-import { useMemo, useState } from 'react'
+import { useMemo } from 'react'
 import { type InboxItemDetails, notificationsApi } from '@/core/endpoints/notifications'
 import { errorStatus } from '@/core/api/errors'
 import { useWorkspaceQuery } from '@/core/data/workspace-query'
 import { deepEqual } from '@/core/deep-equal'
 import { queryKeys } from '@/core/query/query-keys'
+import { useLastAnswer } from '@/core/query/use-last-answer'
+import { useLatest } from '@/core/use-latest'
 import { runStatus } from './detail-texts'
 import { inboxItemResolutionLabel, isInboxItemActionable } from './inbox-item'
 import { useInboxStore } from './inbox-store'
@@ -66,19 +68,15 @@ async function fetchAllDetails(items: List, known: Details): Promise<Details> {
 }
 
 function useInboxDetails(items: List) {
-  // What is known stays in use while it is asked for with one more.
-  const [latest, setLatest] = useState(NO_DETAILS)
-  const { data, isLoading } = useWorkspaceQuery({
-    queryKey: (workspace) =>
-      queryKeys.notifications.details(
-        workspace,
-        items.map(({ id }) => id),
-      ),
-    queryFn: () => fetchAllDetails(items, latest),
+  const ids = items.map(({ id }) => id)
+  const query = useWorkspaceQuery({
+    queryKey: (workspace) => queryKeys.notifications.details(workspace, ids),
+    queryFn: () => fetchAllDetails(items, known()),
     enabled: items.length > 0,
   })
-  if (data && data !== latest) setLatest(data)
-  return { details: data ?? latest, isLoading }
+  const details: Details = useLastAnswer(query) ?? NO_DETAILS
+  const known = useLatest(details)
+  return { details, isLoading: query.isLoading }
 }
 
 export interface InboxSections {

@@ -33,15 +33,15 @@ export function Logging() {
           }
           actions={
             <>
-              {log.refreshedAt && (
+              {log.readAt > 0 && (
                 <span className="text-sm text-muted-foreground tabular-nums">
-                  Last refreshed {formatDateTime(log.refreshedAt)}
+                  Last refreshed {formatDateTime(log.readAt)}
                 </span>
               )}
               <Button icon={<RefreshCw />} busy={log.isLoading} onClick={refresh}>
                 Refresh
               </Button>
-              <Button icon={<Download />} busy={log.exporting} onClick={() => void log.exportCsv()}>
+              <Button icon={<Download />} busy={log.exporting} onClick={() => log.exportCsv()}>
                 Export CSV
               </Button>
             </>

@@ -8,6 +8,7 @@ import type { jamsApi } from '../endpoints/jams'
 import type { mcpServersApi } from '../endpoints/mcp-servers'
 import type { MemoryConnector, memoryGroupsApi } from '../endpoints/memory'
 import type { MessagePreview, messagesApi } from '../endpoints/messages'
+import type { InboxItemDetails } from '../endpoints/notifications'
 import type { oauthConsentApi } from '../endpoints/oauth-consent'
 import type { orgsApi } from '../endpoints/organisation'
 import type { piiApi } from '../endpoints/pii'
@@ -21,7 +22,7 @@ import type { slackApi } from '../endpoints/slack'
 import type { tasksApi } from '../endpoints/tasks'
 import type { threadsApi } from '../endpoints/threads'
 import type { topicWebhooksApi, topicsApi } from '../endpoints/topics'
-import type { auditLogsApi } from '../endpoints/usage-logs'
+import type { AuditPage, auditLogsApi } from '../endpoints/usage-logs'
 import type { GroupUsage, usersApi } from '../endpoints/users'
 import type { GitSession, IntegrationConnection, NangoCatalogEntry, TopicNotificationPref } from '../records'
 import type { KeyOf, QueryKey } from './query-engine'
@@ -189,7 +190,12 @@ export const queryKeys = {
     records: (workspace: Id) => answer<typeof secretsApi.list>('secrets', workspace, 'records'),
   },
   usage: { stats: (workspace: Id, days: string) => ['usage', workspace, days] },
-  audit: { pipeline: (workspace: Id) => answer<typeof auditLogsApi.status>('audit', workspace, 'pipeline') },
+  audit: {
+    pipeline: (workspace: Id) => answer<typeof auditLogsApi.status>('audit', workspace, 'pipeline'),
+    /** `list`: that of a view, which puts its pages together in its own way. */
+    page: (workspace: Id, list: string, search: string, page: number) =>
+      data<AuditPage>('audit', workspace, list, search, page),
+  },
   approvals: { tasks: (workspace: Id) => answer<typeof tasksApi.list>('approvals', workspace, 'tasks') },
   agent: { activeHosts: (workspace: Id) => ['agent', workspace, 'active-hosts'] },
   search: {
@@ -206,7 +212,8 @@ export const queryKeys = {
   },
   notifications: {
     all: (workspace: Id) => ['notifications', workspace],
-    details: (workspace: Id, ids: readonly string[]) => ['notifications', workspace, 'details', ids],
+    details: (workspace: Id, ids: readonly string[]) =>
+      data<ReadonlyMap<string, InboxItemDetails>>('notifications', workspace, 'details', ids),
     item: (workspace: Id, notification: Id) => ['notifications', workspace, 'item', notification],
     preferences: (workspace: Id) => ['notification-preferences', workspace],
     /** How the user is known to the inbox service. It stays when the notifications are read anew. */

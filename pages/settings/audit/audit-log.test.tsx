@@ -78,6 +78,8 @@ it('searches by whole days, and once while the name of a user is typed', async (
   for (const text of ['a', 'an', 'ann']) type('Search users', text)
   await expect.poll(people).toEqual(['Ann'])
   expect(searches(sent)).toHaveLength(before + 1)
+  const refresh = screen.getByRole('button', { name: 'Refresh' })
+  await expect.poll(() => refresh.ariaDisabled).toBeNull()
   fireEvent.keyDown(screen.getByLabelText('Search users'), { key: 'Enter' })
   await expect.poll(() => searches(sent)).toHaveLength(before + 2)
 })

@@ -23,14 +23,14 @@ export function AuditLogsTab() {
         <Button icon={<RefreshCw />} busy={log.isLoading} onClick={refresh}>
           Refresh
         </Button>
-        <Button icon={<Download />} busy={log.exporting} onClick={() => void log.exportCsv()}>
+        <Button icon={<Download />} busy={log.exporting} onClick={() => log.exportCsv()}>
           Export
         </Button>
       </SettingsHeaderActions>
       <AuditLogList log={log} pipeline={pipeline} emptyText="No events to show.">
         <p className="flex flex-wrap items-center gap-x-1.5 text-sm text-muted-foreground tabular-nums">
           {log.total.toLocaleString()} {log.total === 1 ? 'event' : 'events'}
-          {log.refreshedAt && <span>· Updated {formatDateTime(log.refreshedAt)}</span>}
+          {log.readAt > 0 && <span>· Updated {formatDateTime(log.readAt)}</span>}
           {status && !isChecking && (
             <>
               ·

@@ -1,19 +1,26 @@
-import { useCallback, useEffect, useMemo, useState } from 'react'
+import { useCallback, useMemo, useState } from 'react'
+import { useAuth } from '@/core/accounts/auth-provider'
 import { useWorkspaceQuery } from '@/core/data/workspace-query'
 import {
   type AuditLogEntry,
+  type AuditPage,
   type AuditPipelineStatus,
   type AuditSearch,
   auditLogsApi,
 } from '@/core/endpoints/usage-logs'
 import { isAbortError } from '@/core/api/errors'
 import { messageOf } from '@/core/message-of'
+import { queryClient } from '@/core/query/query-cache'
 import { queryKeys } from '@/core/query/query-keys'
+import { useCachedMutation } from '@/core/query/use-cached-mutation'
+import { useLastAnswer } from '@/core/query/use-last-answer'
 import { auditEventTypeOptions } from './audit-events'
 import { type AuditFilters, EMPTY_AUDIT_FILTERS } from './audit-filter-bar'
-import { useRefusal } from '../use-section-query'
+import { useRefusal, useSectionQuery } from '../use-section-query'
 
 const AUDIT_PAGE_SIZE = 50
+
+const NOTHING: AuditPage = { entries: [], total: 0, page: 0, readAt: 0 }
 
 /** The days are whole ones of UTC, wherever the viewer is. */
 const searchOf = ({ eventType, actorType, dateFrom, dateTo }: AuditFilters): AuditSearch => ({
@@ -22,25 +29,6 @@ const searchOf = ({ eventType, actorType, dateFrom, dateTo }: AuditFilters): Aud
   since: dateFrom && `${dateFrom}T00:00:00Z`,
   until: dateTo && `${dateTo}T23:59:59Z`,
 })
-
-/** One request for a page of the log; asking again makes a new one. */
-interface Request {
-  /** What the service filters by, and whether a user is searched for, as a text. */
-  scope: string
-  page: number
-}
-
-interface Answer {
-  to?: Request
-  entries: readonly AuditLogEntry[]
-  total: number
-  /** How many pages the entries are. */
-  pages: number
-  refreshedAt?: number
-  error?: string | undefined
-}
-
-const NOTHING: Answer = { entries: [], total: 0, pages: 0 }
 
 /** While people read the log, what happens moves its last rows onto the next page. */
 function withoutRepeated(held: readonly AuditLogEntry[], next: readonly AuditLogEntry[]): AuditLogEntry[] {
@@ -60,48 +48,49 @@ interface AuditLogOptions {
   tag: string
 }
 
-/** The activity log of the workspace as a view pages through it. Only the answer to its newest request shows. */
+/** The activity log of the workspace as a view pages through it. */
 export function useAuditLog({ grows, name, tag }: AuditLogOptions) {
+  const { activeWorkspaceId } = useAuth()
   const [filters, setFilters] = useState(EMPTY_AUDIT_FILTERS)
   const userQuery = filters.userQuery.trim().toLowerCase()
-  const scope = JSON.stringify([searchOf(filters), userQuery !== ''])
-  const [request, setRequest] = useState<Request>({ scope, page: 0 })
-  if (request.scope !== scope) setRequest({ scope, page: 0 })
-  const [answer, setAnswer] = useState(NOTHING)
-  const [eventTypeOptions] = useState(auditEventTypeOptions)
-  const [exporting, setExporting] = useState(false)
-  const isLoading = answer.to !== request
-  const noteRefusal = useRefusal()
+  const search = searchOf(filters)
+  // A search for a user begins at the first page too.
+  const scope = JSON.stringify([search, userQuery !== ''])
+  const [place, setPlace] = useState({ scope, page: 0 })
+  if (place.scope !== scope) setPlace({ scope, page: 0 })
+  const keyOf = (workspace: string | null, page: number) => queryKeys.audit.page(workspace, name, scope, page)
 
-  useEffect(() => {
-    let isWanted = true
-    const [search] = JSON.parse(request.scope) as [AuditSearch]
-    const { page } = request
-    const load = async () => {
-      const from = page * AUDIT_PAGE_SIZE
-      const found = await auditLogsApi.search({ ...search, size: AUDIT_PAGE_SIZE, from })
-      if (!isWanted) return
-      const hits = found?.hits ?? []
-      const isNext = grows && page > 0
-      setAnswer(({ entries }) => ({
-        to: request,
-        entries: isNext ? [...entries, ...withoutRepeated(entries, hits)] : hits,
-        total: found?.total ?? 0,
-        pages: page + 1,
-        refreshedAt: Date.now(),
-      }))
-    }
-    load().catch((thrown: unknown) => {
-      if (!isWanted || isAbortError(thrown)) return
-      console.error(`${tag} search error`, thrown)
-      noteRefusal(thrown)
-      const error = messageOf(thrown, `Failed to load ${name}`)
-      setAnswer((last) => ({ ...(grows && page === 0 ? NOTHING : last), to: request, error }))
-    })
-    return () => {
-      isWanted = false
-    }
-  }, [request, grows, name, tag, noteRefusal])
+  const query = useSectionQuery<AuditPage>({
+    queryKey: (workspace) => keyOf(workspace, place.page),
+    async queryFn() {
+      const { page } = place
+      const before =
+        grows && page > 0 ? queryClient.getQueryData(keyOf(activeWorkspaceId, page - 1)) : undefined
+      const held = before?.entries ?? []
+      try {
+        const found = await auditLogsApi.search({
+          ...search,
+          size: AUDIT_PAGE_SIZE,
+          from: page * AUDIT_PAGE_SIZE,
+        })
+        const hits = found?.hits ?? []
+        return {
+          entries: [...held, ...withoutRepeated(held, hits)],
+          total: found?.total ?? 0,
+          page,
+          readAt: Date.now(),
+        }
+      } catch (thrown) {
+        if (!isAbortError(thrown)) console.error(`${tag} search error`, thrown)
+        throw thrown
+      }
+    },
+  })
+  const { isFetching, isError, error, refetch } = query
+  // What was read stays where the next page can't be; a list that grows can't begin anew without its first.
+  const isKept = isError && !(grows && place.page === 0)
+  const answer = useLastAnswer({ ...query, isLoading: query.isLoading || isKept })
+  const { entries, total, page, readAt } = (isError && !isKept ? undefined : answer) ?? NOTHING
 
   const [expanded, setExpanded] = useState<ReadonlySet<AuditLogEntry>>(new Set())
   const toggle = useCallback(
@@ -114,19 +103,12 @@ export function useAuditLog({ grows, name, tag }: AuditLogOptions) {
     [],
   )
 
-  const exportCsv = async () => {
-    setExporting(true)
-    setAnswer((last) => ({ ...last, error: undefined }))
-    try {
-      await auditLogsApi.exportCsv(searchOf(filters))
-    } catch (thrown) {
-      noteRefusal(thrown)
-      setAnswer((last) => ({ ...last, error: messageOf(thrown, `Failed to export ${name}`) }))
-    }
-    setExporting(false)
-  }
-
-  const { entries, total, pages, refreshedAt, error } = answer
+  const noteRefusal = useRefusal()
+  const exporting = useCachedMutation({
+    mutationFn: () => auditLogsApi.exportCsv(search),
+    onError: noteRefusal,
+  })
+  const failure = isFetching ? null : error
   return {
     filters,
     setFilters,
@@ -136,19 +118,20 @@ export function useAuditLog({ grows, name, tag }: AuditLogOptions) {
       [entries, userQuery],
     ),
     total,
-    /** The last one that was loaded. */
-    page: Math.max(0, pages - 1),
-    hasMore: pages * AUDIT_PAGE_SIZE < total,
+    page,
+    hasMore: (page + 1) * AUDIT_PAGE_SIZE < total,
     pageCount: Math.max(1, Math.ceil(total / AUDIT_PAGE_SIZE)),
-    refreshedAt,
-    error: isLoading ? undefined : error,
-    isLoading,
-    load: (page: number) => setRequest({ scope, page }),
+    readAt,
+    error:
+      (failure && messageOf(failure, `Failed to load ${name}`)) ??
+      (exporting.error && messageOf(exporting.error, `Failed to export ${name}`)),
+    isLoading: isFetching,
+    load: (page: number) => (page === place.page ? void refetch() : setPlace({ scope, page })),
     expanded,
     toggle,
-    exporting,
-    exportCsv,
-    eventTypeOptions,
+    exporting: exporting.isPending,
+    exportCsv: () => exporting.mutate(undefined),
+    eventTypeOptions: useMemo(auditEventTypeOptions, []),
   }
 }
 

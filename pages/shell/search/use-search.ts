@@ -5,6 +5,7 @@ import { trackEvent } from '@/core/analytics'
 import { useWorkspaceQuery } from '@/core/data/workspace-query'
 import { searchApi } from '@/core/endpoints/search'
 import { queryKeys } from '@/core/query/query-keys'
+import { useLastAnswer } from '@/core/query/use-last-answer'
 import type { RecentSearch } from './recent-searches'
 import { NO_FILTERS, searchOptions } from './search-filters'
 
@@ -24,15 +25,14 @@ export function useSearch() {
     return () => clearTimeout(pause)
   }, [typed])
 
-  const { data, isError, isFetching, isLoading } = useWorkspaceQuery({
+  const found = useWorkspaceQuery({
     queryKey: (companyId) => queryKeys.search.global(companyId, query, filters),
     queryFn: () => searchApi.global(query, searchOptions(filters, currentUserId, new Date())),
     enabled: query.length >= MIN_LENGTH,
     staleTime: FRESH_TIME,
   })
-  const [latest, setLatest] = useState(data)
-  const answer = isLoading ? latest : data
-  if (answer !== latest) setLatest(answer)
+  const { data, isError, isFetching } = found
+  const answer = useLastAnswer(found)
   useSearchReport(data?.data.total)
 
   const statusLine = () => {
