@@ -1,3 +1,4 @@
+import { CalendarDays } from 'lucide-react'
 import type { ComponentProps, ReactNode } from 'react'
 import { cn } from './cn'
 import { useFieldControl } from './field'
@@ -18,15 +19,41 @@ interface InputProps extends ComponentProps<'input'> {
   trailing?: ReactNode
 }
 
+/** A press anywhere opens the calendar. */
+const dateClass = cn(
+  'peer [&::-webkit-calendar-picker-indicator]:absolute [&::-webkit-calendar-picker-indicator]:inset-0',
+  '[&::-webkit-calendar-picker-indicator]:size-full [&::-webkit-calendar-picker-indicator]:opacity-0',
+)
+
 export function Input({ icon, trailing, className, ...props }: InputProps) {
+  const isDate = props.type === 'date' || props.type === 'datetime-local'
+  // Browsers show a pattern of letters in place of what an empty one is for.
+  const isUnnamed = isDate && props.placeholder && !props.value
+  const lead = icon ?? (isDate && <CalendarDays />)
   return (
     <div className="relative flex items-center">
-      {icon && <span className="pointer-events-none absolute left-2.5 text-muted-foreground">{icon}</span>}
+      {lead && <span className="pointer-events-none absolute left-2.5 text-muted-foreground">{lead}</span>}
       <input
         {...useFieldControl()}
         {...props}
-        className={cn(controlClass, 'h-8 px-2.5', icon && 'pl-8.5', trailing && 'pr-9', className)}
+        className={cn(
+          controlClass,
+          'h-8 px-2.5',
+          lead && 'pl-8.5',
+          trailing && 'pr-9',
+          isDate && dateClass,
+          isUnnamed && 'not-focus:text-transparent',
+          className,
+        )}
       />
+      {isUnnamed && (
+        <span
+          aria-hidden
+          className="pointer-events-none absolute left-8.5 text-faint-foreground peer-focus:hidden"
+        >
+          {props.placeholder}
+        </span>
+      )}
       {trailing && <span className="absolute right-1 flex items-center">{trailing}</span>}
     </div>
   )

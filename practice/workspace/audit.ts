@@ -64,8 +64,8 @@ export function noteAgentEvent(
   metadata: Record<string, unknown>,
   now = isoNow(world),
 ): void {
-  const { id, company_id, project_id, kind, session_id } = conversation
-  const place = kind === 'topic' ? { topic_id: id } : { project_id, thread_id: id }
+  const { id, company_id, project_id, kind, session_id, title } = conversation
+  const place = kind === 'topic' ? { title, topic_id: id } : { title, project_id, thread_id: id }
   const actor = { type: 'worker' as const, id: 'orvel', name: 'Orvel' }
   note(
     { world, companyId: company_id },

@@ -131,19 +131,37 @@ export const auditEntryDetails = (metadata: AuditLogEntry['metadata']): Detail[]
     .filter(([, value]) => value !== null && value !== undefined && value !== '')
     .map(([key, value]) => ({ key: spaced(key), value: plainText(value) }))
 
-const TELLING_KEYS = ['email', 'title', 'role', 'previous_role', 'name', 'agent_type', 'via']
+const TELLING_KEYS = ['email', 'title', 'name', 'role', 'previous_role', 'agent_type', 'via']
 const UUID = /^[\da-f]{8}-[\da-f]{4}-[\da-f]{4}-[\da-f]{4}-[\da-f]{12}$/i
 const LONGEST_VALUE = 40
 
 const shortened = (text: string): string => (text.length > LONGEST_VALUE ? cutText(text, 37) : text)
 
-/** The two details that tell most. Ids tell nothing. */
-export function auditEntrySummary(metadata: AuditLogEntry['metadata']): Detail[] {
-  const shown = Object.entries(metadata ?? {}).flatMap(([key, value]) =>
-    auditEntryDetails({ [key]: value })
+/** What the workspace calls the things that events name by their ids. */
+export type ThingNames = Readonly<
+  Record<'user' | 'topic' | 'thread' | 'project', (id: string) => string | null | undefined>
+>
+
+/** The two details that tell most: of whom or what, and where. Ids tell nothing. */
+export function auditEntrySummary(metadata: AuditLogEntry['metadata'], names: ThingNames): Detail[] {
+  const nameOf = (kind: keyof ThingNames): Detail[] => {
+    const id = textValue(metadata?.[`${kind}_id`])
+    const value = id && textValue(names[kind](id))
+    return value ? [{ key: kind, value }] : []
+  }
+  // A thread says more than its project.
+  const place = [...nameOf('topic'), ...nameOf('thread'), ...nameOf('project')].slice(0, 1)
+  const shown = Object.entries(metadata ?? {}).flatMap(([name, value]) =>
+    auditEntryDetails({ [name]: value })
       .filter((detail) => !UUID.test(detail.value))
-      .map((detail) => ({ name: key, key: detail.key, value: shortened(detail.value) })),
+      .map((detail) => ({ ...detail, name })),
   )
-  const telling = TELLING_KEYS.flatMap((name) => shown.filter((detail) => detail.name === name))
-  return (telling.length > 0 ? telling : shown).slice(0, 2).map(({ key, value }) => ({ key, value }))
+  const telling = TELLING_KEYS.flatMap((key) =>
+    // A place has its title of today, whatever it was called then.
+    shown.filter(({ name }) => name === key && !(name === 'title' && place.length > 0)),
+  )
+  const named = [...nameOf('user'), ...telling, ...place]
+  return [...new Map((named.length > 0 ? named : shown).map((detail) => [detail.value, detail])).values()]
+    .slice(0, 2)
+    .map(({ key, value }) => ({ key, value: shortened(value) }))
 }

@@ -77,11 +77,12 @@ interface DayInputProps {
 }
 
 const DayInput = ({ label, value, onChange }: DayInputProps) => (
-  <div className="w-34">
+  <div className="w-36">
     <Input
       type="date"
       aria-label={label}
       title={label}
+      placeholder={label}
       value={value}
       onChange={({ target }) => onChange(target.value)}
     />

@@ -12,6 +12,7 @@ import {
   auditEntryLink,
   auditEntrySummary,
   auditEventLabel,
+  type ThingNames,
 } from './audit-events'
 
 const columnsClass = cn(
@@ -32,22 +33,26 @@ export const AuditLogHeader = () => (
   </div>
 )
 
+const timeOf = (entry: AuditLogEntry) => entry.ingested_at ?? entry['@timestamp']
+
 interface AuditLogRowProps {
   entry: AuditLogEntry
+  names: ThingNames
   expanded: boolean
   onToggle: (entry: AuditLogEntry) => void
 }
 
-export const AuditLogRow = memo(function AuditLogRow({ entry, expanded, onToggle }: AuditLogRowProps) {
+export const AuditLogRow = memo(function AuditLogRow({ entry, names, expanded, onToggle }: AuditLogRowProps) {
   const { actor, event_type, metadata } = entry
-  const time = entry.ingested_at ?? entry['@timestamp']
+  const time = timeOf(entry)
   const moment = formatDateAndTime(time)
   const name = actor?.name || actor?.id || 'Unknown'
   const { label } = auditEventLabel(event_type)
-  const summary = auditEntrySummary(metadata)
+  const summary = auditEntrySummary(metadata, names)
+  const summaryText = summary.map(({ value }) => value).join(' · ')
   const link = auditEntryLink(entry)
   return (
-    <div className="relative border-b last:border-b-0">
+    <div className="group relative border-b last:border-b-0">
       <button
         type="button"
         aria-expanded={expanded}
@@ -69,20 +74,21 @@ export const AuditLogRow = memo(function AuditLogRow({ entry, expanded, onToggle
         </span>
         <span
           title={event_type && event_type !== label ? `${label} (${event_type})` : label}
-          className="truncate font-medium"
+          className="min-w-0"
         >
-          {label}
+          <span className="block truncate font-medium">{label}</span>
+          <span className="block truncate text-sm text-muted-foreground @2xl:hidden">{summaryText}</span>
         </span>
         <span
           title={summary.map(({ key, value }) => `${key}: ${value}`).join(' · ') || undefined}
           className={cn('truncate text-muted-foreground', wideOnlyClass, link && 'pr-30')}
         >
-          {summary.map(({ value }) => value).join(' · ') || <span className="opacity-60">—</span>}
+          {summaryText || <span className="opacity-60">—</span>}
         </span>
       </button>
       {link && (
         <span className={cn('absolute top-2.5 right-4', wideOnlyClass)}>
-          <EntryLink {...link} />
+          <EntryLink {...link} className="text-faint-foreground group-hover:text-primary" />
         </span>
       )}
       {expanded && <AuditLogDetails entry={entry} />}
@@ -90,8 +96,14 @@ export const AuditLogRow = memo(function AuditLogRow({ entry, expanded, onToggle
   )
 })
 
-const EntryLink = ({ href, label }: { href: string; label: string }) => (
-  <Link to={href} className="inline-flex items-center gap-1 text-sm text-primary hover:underline">
+interface EntryLinkProps {
+  href: string
+  label: string
+  className?: string
+}
+
+const EntryLink = ({ href, label, className = 'text-primary' }: EntryLinkProps) => (
+  <Link to={href} className={cn('inline-flex items-center gap-1 text-sm hover:underline', className)}>
     {label}
     <ArrowUpRight className="size-3.5" />
   </Link>
@@ -99,6 +111,7 @@ const EntryLink = ({ href, label }: { href: string; label: string }) => (
 
 function AuditLogDetails({ entry }: { entry: AuditLogEntry }) {
   const { event_type, actor, session_id, metadata } = entry
+  const time = timeOf(entry)
   const { label } = auditEventLabel(event_type)
   const link = auditEntryLink(entry)
   const details = auditEntryDetails(metadata)
@@ -130,7 +143,7 @@ function AuditLogDetails({ entry }: { entry: AuditLogEntry }) {
           {actor?.name || actor?.id || 'system'}
         </DetailField>
         <DetailField label="Session">{session_id ? <Mono>{session_id}</Mono> : '—'}</DetailField>
-        <DetailField label="Ingested">{entry.ingested_at ?? entry['@timestamp'] ?? '—'}</DetailField>
+        <DetailField label="Ingested">{formatDateTime(time) || '—'}</DetailField>
       </dl>
       {details.length > 0 && (
         <div>

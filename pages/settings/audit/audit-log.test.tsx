@@ -23,11 +23,24 @@ const uuid = '0b0f4c66-6f6d-4f0a-8f0e-1c2d3e4f5a6b'
 it.each([
   [{ id: uuid, name: 'Alpha' }, ['Alpha']],
   [{ count: 3, flag: true, more: 'x' }, ['3', 'true']],
-  [{ more: 'x', role: 'admin', email: 'a@x.example', name: 'Ann' }, ['a@x.example', 'admin']],
+  [{ more: 'x', role: 'admin', email: 'a@x.example' }, ['a@x.example', 'admin']],
+  [{ previous_role: 'member', role: 'admin', user_id: 'u' }, ['Mina', 'admin']],
+  [{ status: 'done', project_id: 'p', thread_id: 't' }, ['Checkout']],
+  [{ name: 'read', outcome: 'done', thread_id: 't' }, ['read', 'Checkout']],
+  [{ title: 'New agent', thread_id: 't' }, ['Checkout']],
+  [{ title: 'New agent', thread_id: 'gone' }, ['New agent']],
+  [{ name: 'Storefront', project_id: 'p' }, ['Storefront']],
   [{ title: 'x'.repeat(50) }, [`${'x'.repeat(37)}…`]],
   [{ list: [1], none: null, empty: '' }, ['[1]']],
 ])('of %j the summary tells %j', (metadata, values) => {
-  expect(auditEntrySummary(metadata).map(({ value }) => value)).toEqual(values)
+  const named = (id: string, name: string) => (given: string) => (given === id ? name : undefined)
+  const names = {
+    user: named('u', 'Mina'),
+    topic: named('c', 'launch'),
+    thread: named('t', 'Checkout'),
+    project: named('p', 'Storefront'),
+  }
+  expect(auditEntrySummary(metadata, names).map(({ value }) => value)).toEqual(values)
 })
 
 it.each([
@@ -79,7 +92,7 @@ it('searches by whole days, and once while the name of a user is typed', async (
   await expect.poll(people).toEqual(['Ann'])
   expect(searches(sent)).toHaveLength(before + 1)
   const refresh = screen.getByRole('button', { name: 'Refresh' })
-  await expect.poll(() => refresh.ariaDisabled).toBeNull()
+  await expect.poll(() => refresh.getAttribute('aria-busy')).toBeNull()
   fireEvent.keyDown(screen.getByLabelText('Search users'), { key: 'Enter' })
   await expect.poll(() => searches(sent)).toHaveLength(before + 2)
 })

@@ -131,7 +131,7 @@ export function useAuditLog({ grows, name, tag }: AuditLogOptions) {
     toggle,
     exporting: exporting.isPending,
     exportCsv: () => exporting.mutate(undefined),
-    eventTypeOptions: useMemo(auditEventTypeOptions, []),
+    eventTypeOptions: useMemo(() => auditEventTypeOptions(), []),
   }
 }
 

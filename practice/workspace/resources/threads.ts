@@ -41,12 +41,20 @@ const threadsOf = (context: CallContext, projectId: string) => {
     .map(threadRecord)
 }
 
+const noteThreadEvent = (context: CallContext, event: string, thread: Conversation, details = {}) =>
+  noteEvent(context, event, {
+    title: thread.title,
+    project_id: thread.project_id,
+    thread_id: thread.id,
+    ...details,
+  })
+
 function setArchived(context: CallContext, archived_at: string | null) {
   const thread = requireThread(context)
   thread.archived_at = archived_at
   const record = threadRecord(thread)
   announce(context, thread, archived_at ? 'thread_archived' : 'thread_restored', { thread: record })
-  noteEvent(context, archived_at ? 'thread.archived' : 'thread.unarchived', { title: thread.title })
+  noteThreadEvent(context, 'thread.updated', thread, { archived: archived_at !== null })
   return record
 }
 
@@ -71,7 +79,7 @@ export const threads = [
       created_by: userId,
     })
     announceNew(context, thread)
-    noteEvent(context, 'thread.created', { title: thread.title })
+    noteThreadEvent(context, 'agent.created', thread, { agent_type: thread.agent_type })
     return threadRecord(thread)
   }),
 
@@ -98,10 +106,10 @@ export const threads = [
   }),
 
   del('/threads/:id', (context) => {
-    const { id, title } = requireThread(context)
-    context.world.conversations.delete(id)
-    context.world.messages.delete(id)
-    noteEvent(context, 'thread.deleted', { title })
+    const thread = requireThread(context)
+    context.world.conversations.delete(thread.id)
+    context.world.messages.delete(thread.id)
+    noteThreadEvent(context, 'thread.deleted', thread)
   }),
 
   post<AgentThread>('/threads/:id/archive', (context) => setArchived(context, isoNow(context.world))),
