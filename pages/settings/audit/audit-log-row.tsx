@@ -15,21 +15,22 @@ import {
   type ThingNames,
 } from './audit-events'
 
+/** Where it is narrow, a picture, two lines and the time take the place of the columns. */
 const columnsClass = cn(
-  'grid grid-cols-[9.25rem_minmax(0,9rem)_minmax(0,1fr)] items-center gap-3 px-4',
-  '@2xl:grid-cols-[9.25rem_minmax(0,9rem)_minmax(0,14rem)_minmax(0,1fr)]',
+  'grid grid-cols-[auto_minmax(0,1fr)_auto] items-center gap-3 px-4',
+  '@2xl:grid-cols-[9.25rem_minmax(0,9rem)_minmax(0,12rem)_minmax(0,1fr)]',
 )
 const wideOnlyClass = 'hidden @2xl:block'
 
 export const AuditLogHeader = () => (
   <div
     aria-hidden
-    className={cn(columnsClass, 'hidden h-9 border-b text-xs font-medium text-muted-foreground @md:grid')}
+    className={cn(columnsClass, 'hidden h-9 border-b text-xs font-medium text-muted-foreground @2xl:grid')}
   >
     <span>Date</span>
     <span>User</span>
     <span>Event</span>
-    <span className={wideOnlyClass}>Summary</span>
+    <span>Summary</span>
   </div>
 )
 
@@ -64,31 +65,33 @@ export const AuditLogRow = memo(function AuditLogRow({ entry, names, expanded, o
       >
         <span
           title={formatDateTime(time) || undefined}
-          className="truncate text-xs text-muted-foreground tabular-nums"
+          className="truncate text-xs text-muted-foreground tabular-nums @max-2xl:order-last @max-2xl:self-start @max-2xl:pt-0.5"
         >
           {moment.date ? `${moment.date}, ${moment.time}` : '—'}
         </span>
         <span title={`${name} · ${actorTypeLabel(actor?.type)}`} className="flex items-center gap-2">
           <UserAvatar size="2xs" label={name} userId={actor?.id} isBot={actor?.type === 'worker'} />
-          <span className="truncate">{name}</span>
+          <span className={cn('truncate', wideOnlyClass)}>{name}</span>
         </span>
         <span
           title={event_type && event_type !== label ? `${label} (${event_type})` : label}
           className="min-w-0"
         >
           <span className="block truncate font-medium">{label}</span>
-          <span className="block truncate text-sm text-muted-foreground @2xl:hidden">{summaryText}</span>
+          <span className="block truncate text-sm text-muted-foreground @2xl:hidden">
+            {[name, summaryText].filter(Boolean).join(' · ')}
+          </span>
         </span>
         <span
           title={summary.map(({ key, value }) => `${key}: ${value}`).join(' · ') || undefined}
-          className={cn('truncate text-muted-foreground', wideOnlyClass, link && 'pr-30')}
+          className={cn('truncate text-muted-foreground', wideOnlyClass, link && 'pr-6 group-hover:pr-26')}
         >
           {summaryText || <span className="opacity-60">—</span>}
         </span>
       </button>
       {link && (
         <span className={cn('absolute top-2.5 right-4', wideOnlyClass)}>
-          <EntryLink {...link} className="text-faint-foreground group-hover:text-primary" />
+          <EntryLink {...link} isQuiet />
         </span>
       )}
       {expanded && <AuditLogDetails entry={entry} />}
@@ -99,12 +102,19 @@ export const AuditLogRow = memo(function AuditLogRow({ entry, names, expanded, o
 interface EntryLinkProps {
   href: string
   label: string
-  className?: string
+  /** An arrow, until the row is pointed at. */
+  isQuiet?: boolean
 }
 
-const EntryLink = ({ href, label, className = 'text-primary' }: EntryLinkProps) => (
-  <Link to={href} className={cn('inline-flex items-center gap-1 text-sm hover:underline', className)}>
-    {label}
+const EntryLink = ({ href, label, isQuiet = false }: EntryLinkProps) => (
+  <Link
+    to={href}
+    className={cn(
+      'group/link inline-flex items-center gap-1 text-sm text-primary hover:underline',
+      isQuiet && 'not-group-hover:not-focus-visible:text-faint-foreground',
+    )}
+  >
+    <span className={cn(isQuiet && 'not-group-hover:not-group-focus-visible/link:sr-only')}>{label}</span>
     <ArrowUpRight className="size-3.5" />
   </Link>
 )

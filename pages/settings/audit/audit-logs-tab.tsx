@@ -28,16 +28,19 @@ export function AuditLogsTab() {
         </Button>
       </SettingsHeaderActions>
       <AuditLogList log={log} pipeline={pipeline} emptyText="No events to show.">
-        <p className="flex flex-wrap items-center gap-x-1.5 text-sm text-muted-foreground tabular-nums">
+        <p className="text-sm text-muted-foreground tabular-nums">
           {log.total.toLocaleString()} {log.total === 1 ? 'event' : 'events'}
-          {log.readAt > 0 && <span>· Updated {formatDateTime(log.readAt)}</span>}
+          {log.readAt > 0 && ` · Updated ${formatDateTime(log.readAt)}`}
           {status && !isChecking && (
             <>
-              ·
-              <span className={cn('flex items-center gap-1.5', !status.healthy && 'text-danger')}>
+              {' · '}
+              <span className={cn('whitespace-nowrap', !status.healthy && 'text-danger')}>
                 <span
                   aria-hidden
-                  className={cn('size-1.5 rounded-full', status.healthy ? 'bg-success' : 'bg-danger')}
+                  className={cn(
+                    'mr-1.5 inline-block size-1.5 rounded-full align-middle',
+                    status.healthy ? 'bg-success' : 'bg-danger',
+                  )}
                 />
                 {status.healthy ? 'Healthy' : 'Unhealthy'}
               </span>
