@@ -15,19 +15,33 @@ const tints = {
   muted: 'bg-muted text-muted-foreground',
 }
 
-function ServiceLogo({ provider, fallback }: { provider?: string | undefined; fallback: ReactNode }) {
+interface ServiceLogoProps {
+  provider?: string | undefined
+  fallback: ReactNode
+  className: string
+}
+
+function ServiceLogo({ provider, ...logo }: ServiceLogoProps) {
   const { getLogo } = useIntegrationLogos()
-  return <IntegrationLogo src={getLogo(provider)} fallback={fallback} className="size-9 rounded-full p-2" />
+  return <IntegrationLogo src={getLogo(provider)} {...logo} />
+}
+
+interface InboxRowIconProps {
+  notification: InboxNotification
+  names: Names
+  /** Small and without colour, for what is history. */
+  isQuiet: boolean
 }
 
 /** Whom or what a notification comes from. */
-export function InboxRowIcon({ notification, names }: { notification: InboxNotification; names: Names }) {
+export function InboxRowIcon({ notification, names, isQuiet }: InboxRowIconProps) {
   const { picture } = kindOf(notification)
   if (picture === 'person') {
     const actorId = notificationActorUserId(notification)
     const user = findOrgUser(names.users ?? [], actorId)
     return (
       <UserAvatar
+        size={isQuiet ? 'sm' : 'md'}
         label={notificationActor(notification, names)}
         userId={user?.id ?? actorId}
         imageUrl={orgUserImageUrl(user)}
@@ -36,12 +50,20 @@ export function InboxRowIcon({ notification, names }: { notification: InboxNotif
   }
   if ('logoElse' in picture)
     return (
-      <ServiceLogo provider={notificationFields(notification).provider} fallback={<picture.logoElse />} />
+      <ServiceLogo
+        provider={notificationFields(notification).provider}
+        fallback={<picture.logoElse />}
+        className={cn('rounded-full', isQuiet ? 'size-6 p-1' : 'size-9 p-2')}
+      />
     )
   return (
     <span
       aria-hidden
-      className={cn('grid size-9 shrink-0 place-items-center rounded-full', tints[picture.tint])}
+      className={cn(
+        'grid shrink-0 place-items-center rounded-full',
+        isQuiet ? 'size-6' : 'size-9',
+        tints[isQuiet && picture.tint !== 'danger' ? 'muted' : picture.tint],
+      )}
     >
       <picture.icon />
     </span>

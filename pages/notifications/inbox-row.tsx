@@ -64,18 +64,32 @@ export const InboxRow = memo(function InboxRow({ notification, details, names, v
   const age = formatRelativeAge(notification.createdAt, useNow(MINUTE))
   const open = useOpenRow(notification, variant)
   const { isRead } = notification
+  const isQuiet = isRead && !isActionable
   return (
-    <li className="relative flex flex-col gap-2 px-4 py-3 transition-colors has-[>button:hover]:bg-hover">
+    <li
+      className={cn(
+        'relative flex flex-col gap-2 px-4 transition-colors has-[>button:hover]:bg-hover',
+        isQuiet ? 'py-2' : 'py-3',
+      )}
+    >
       <button
         type="button"
         onClick={open}
         // All of the row can be pressed, but for the buttons in it.
         className="flex min-w-0 items-start gap-3 text-left outline-none after:absolute after:inset-0 focus-visible:after:outline-2 focus-visible:after:-outline-offset-2 focus-visible:after:outline-ring"
       >
-        <InboxRowIcon notification={notification} names={names} />
+        <span className="grid w-9 shrink-0 place-items-center">
+          <InboxRowIcon notification={notification} names={names} isQuiet={isQuiet} />
+        </span>
         <span className="min-w-0 flex-1">
-          <span className="flex items-center gap-2">
-            <span className={cn('min-w-0 flex-1 truncate', isRead ? 'font-medium' : 'font-semibold')}>
+          <span className="flex items-baseline gap-2">
+            <span
+              className={cn(
+                'min-w-0 flex-1',
+                isActionable ? 'line-clamp-2 wrap-anywhere' : 'truncate',
+                !isQuiet && 'font-semibold',
+              )}
+            >
               {title}
             </span>
             {!isRead && (
@@ -86,7 +100,7 @@ export const InboxRow = memo(function InboxRow({ notification, details, names, v
             <time
               dateTime={notification.createdAt}
               title={age?.full}
-              className="shrink-0 text-xs text-muted-foreground tabular-nums"
+              className="min-w-7 shrink-0 text-right text-xs text-muted-foreground tabular-nums"
             >
               {age?.compact}
             </time>
@@ -96,7 +110,7 @@ export const InboxRow = memo(function InboxRow({ notification, details, names, v
               className={cn(
                 'block text-sm',
                 isRunFailedNotification(notification) ? 'text-danger' : 'text-muted-foreground',
-                variant === 'popover' ? 'truncate' : 'line-clamp-4 wrap-anywhere',
+                variant === 'popover' || isQuiet ? 'truncate' : 'line-clamp-4 wrap-anywhere',
               )}
             >
               {second}

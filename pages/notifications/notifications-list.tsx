@@ -65,10 +65,11 @@ interface SectionProps {
   title: string
   count?: number
   variant: InboxVariant
+  className?: string | undefined
   children: ReactNode
 }
 
-const Section = ({ title, count = 0, variant, children }: SectionProps) => (
+const Section = ({ title, count = 0, variant, className, children }: SectionProps) => (
   <section aria-label={title} className="flex flex-col gap-2">
     <h2
       className={cn(
@@ -86,6 +87,7 @@ const Section = ({ title, count = 0, variant, children }: SectionProps) => (
       className={cn(
         'divide-y divide-border',
         variant === 'page' && 'overflow-hidden rounded-lg border bg-surface-raised',
+        className,
       )}
     >
       {children}
@@ -141,7 +143,12 @@ function Sections({
   return (
     <>
       {needs.length + checkingCount > 0 && (
-        <Section title="Needs you" count={needs.length} variant={variant}>
+        <Section
+          title="Needs you"
+          count={needs.length}
+          variant={variant}
+          className={variant === 'page' ? 'border-primary/50 shadow-raised' : 'border-b'}
+        >
           {rows(needs)}
           {placeholders(checkingCount)}
         </Section>
