@@ -35,6 +35,32 @@ it('connects a tool server by signing in to it, and an agent looks something up 
   await page.getByText('Checkout is slow on phones').first().waitFor()
 })
 
+it('ends a sign-in in the workspace in which it was begun, wherever the user is by then', async () => {
+  const page = await app.enter()
+  await page.getByRole('link', { name: 'Add workspace' }).click()
+  await page.getByRole('button', { name: 'Harbor Supply' }).click()
+  await page.getByRole('button', { name: 'Done' }).click()
+  const rail = page.getByRole('navigation', { name: 'Workspaces' })
+  await rail.getByRole('button', { name: 'Northwind' }).click()
+  await page.getByTitle('Storefront').waitFor()
+  await page.getByRole('link', { name: 'Integrations' }).click()
+  const signIn = page.waitForEvent('popup')
+  await connect(page, 'Canva')
+  const popUp = await signIn
+  const allow = popUp.getByRole('link', { name: 'Allow', exact: true })
+  await allow.waitFor()
+  await rail.getByRole('button', { name: 'Harbor Supply' }).click()
+  await page.getByText('Search Harbor Supply').waitFor()
+  const closed = popUp.waitForEvent('close')
+  await allow.click()
+  await closed
+  await rail.getByRole('button', { name: 'Northwind' }).click()
+  await page.getByTitle('Storefront').waitFor()
+  await page.getByRole('link', { name: 'Integrations' }).click()
+  await page.getByLabel('Search apps').fill('Canva')
+  await expect.poll(() => page.getByRole('main').getByText('Connected', { exact: true }).count()).toBe(1)
+})
+
 it('connects a service with a key, which can be tried again when the service refuses it', async () => {
   const page = await app.enter()
   await page.goto('/app/integrations')

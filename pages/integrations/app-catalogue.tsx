@@ -1,5 +1,6 @@
 /** Everything that can be connected, by category and by search. */
 import { Check, Plus } from 'lucide-react'
+import { ToggleGroup } from 'radix-ui'
 import { type ReactNode, useDeferredValue, useMemo, useState } from 'react'
 import { Button } from '@/ui/button'
 import { cn } from '@/ui/cn'
@@ -119,13 +120,18 @@ export function AppCatalogue({
         value={search}
         onValueChange={setSearch}
       />
-      <fieldset aria-label="Filter by category" className="-my-1 flex min-w-0 gap-1.5 overflow-x-auto py-1">
+      {/* One is always chosen. The keys go through all of them as through one field. */}
+      <ToggleGroup.Root
+        type="multiple"
+        value={[category]}
+        onValueChange={(names) => setCategory(names.find((name) => name !== category) ?? category)}
+        aria-label="Filter by category"
+        className="-my-1 flex min-w-0 gap-1.5 overflow-x-auto py-1"
+      >
         {[ALL, ...categories].map((name) => (
-          <button
+          <ToggleGroup.Item
             key={name}
-            type="button"
-            aria-pressed={category === name}
-            onClick={() => setCategory(name)}
+            value={name}
             className={cn(
               'h-7 shrink-0 rounded-full border px-3 text-sm whitespace-nowrap transition-colors',
               category === name
@@ -134,9 +140,9 @@ export function AppCatalogue({
             )}
           >
             {name}
-          </button>
+          </ToggleGroup.Item>
         ))}
-      </fieldset>
+      </ToggleGroup.Root>
       {content()}
     </section>
   )

@@ -48,6 +48,8 @@ interface AppDetailHeaderProps extends LogoProps {
   actions?: ReactNode
   onBack?: (() => void) | undefined
   loading?: boolean
+  /** What went wrong: it stays in sight while the body scrolls. */
+  failure?: ReactNode
   children: ReactNode
 }
 
@@ -60,6 +62,7 @@ export function AppDetailHeader({
   actions,
   onBack,
   loading = false,
+  failure,
   children,
 }: AppDetailHeaderProps) {
   return (
@@ -81,6 +84,7 @@ export function AppDetailHeader({
         <AppDetailCloseButton />
         {loading && <ToolsLoadingBar />}
       </header>
+      {failure && <div className="shrink-0 px-6 pt-4 text-sm empty:hidden">{failure}</div>}
       <div className="flex min-h-0 flex-1 flex-col overflow-y-auto">{children}</div>
     </>
   )

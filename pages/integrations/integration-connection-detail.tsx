@@ -20,7 +20,7 @@ import {
   DangerZoneAction,
   ToolListSkeleton,
 } from './app-detail'
-import { AccessRequestRow, PageError } from './connected-apps-list'
+import { AccessRequestRow } from './connected-apps-list'
 import { actionToggleEntry, formatToolName, type ToolAccess } from './connection-helpers'
 import { CONNECTION_LABEL_MAX } from './credential-fields'
 import { ShareRecipientsPicker } from './share-recipients-picker'
@@ -194,11 +194,6 @@ export function IntegrationConnectionDetail({ page, record: opened }: Integratio
       </>
     )
   }
-  const alert = error ? (
-    <FailureNote className="mx-6 mb-4 text-sm">{error}</FailureNote>
-  ) : (
-    <PageError page={page} />
-  )
   return (
     <AppDetailHeader
       logo={service?.logo}
@@ -206,6 +201,7 @@ export function IntegrationConnectionDetail({ page, record: opened }: Integratio
       subtitle={`${serviceName} · Added by ${addedBy}`}
       onBack={page.goBack}
       loading={detail.isFetching}
+      failure={(error ?? page.connect.error) && <FailureNote>{error ?? page.connect.error}</FailureNote>}
     >
       {isManager ? (
         <Tabs value={tab} onValueChange={setTab} className="flex-1">
@@ -269,7 +265,6 @@ export function IntegrationConnectionDetail({ page, record: opened }: Integratio
       ) : (
         <div className="flex flex-1 flex-col px-6 py-4">{tools()}</div>
       )}
-      {alert}
     </AppDetailHeader>
   )
 }

@@ -39,17 +39,20 @@ function connectedApps({ groups, readyServers, serviceOf, mcp, open }: Integrati
 
 function CatalogueAction({
   page: { mcp, connect },
-  source,
-}: { page: IntegrationsPage } & Pick<CatalogueItem, 'source'>) {
+  item: { source, connected: isServiceConnected },
+}: {
+  page: IntegrationsPage
+  item: CatalogueItem
+}) {
   if ('service' in source) {
     const isConnecting = connect.connecting === source.service.unique_key
     return (
       <Button busy={isConnecting} onClick={() => connect.connect(source.service)}>
-        {isConnecting ? 'Connecting…' : 'Connect'}
+        {isConnecting ? 'Connecting…' : isServiceConnected ? 'Add connection' : 'Connect'}
       </Button>
     )
   }
-  const { keyed, connected, blocked } = mcp.entryState(source.tools)
+  const { keyed, connected, blocked, action } = mcp.entryState(source.tools)
   if (keyed && connected && !mcp.canManage) return null
   if (blocked && !connected) {
     return (
@@ -63,7 +66,7 @@ function CatalogueAction({
   }
   return (
     <Button disabled={mcp.busy || !mcp.loaded} onClick={() => mcp.openCatalogEntry(source.tools)}>
-      Connect
+      {action}
     </Button>
   )
 }
@@ -168,7 +171,7 @@ export function Integrations() {
           isBusy={mcp.busy}
           onAddCustom={mcp.canManage ? mcp.addConnection : undefined}
           onOpen={openItem}
-          renderAction={({ source }) => <CatalogueAction page={page} source={source} />}
+          renderAction={(item) => <CatalogueAction page={page} item={item} />}
         />
       </div>
       <AppDetailDialog page={page} />

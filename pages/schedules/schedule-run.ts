@@ -1,9 +1,11 @@
 /** What the screens say of schedules and their runs. */
 import { cutText } from '@/core/cut-text'
+import { withoutDirectionMarks } from '@/core/markup/shown-file-name'
 import type { Schedule } from '@/core/records'
 import { formatShortDateTime, type Timestamp } from '@/core/time-text'
 
-export const scheduleName = ({ name }: Pick<Schedule, 'name'>): string => name || 'Untitled schedule'
+export const scheduleName = ({ name }: Pick<Schedule, 'name'>): string =>
+  withoutDirectionMarks(name) || 'Untitled schedule'
 
 export const formatScheduleTime = (time: Timestamp, timeZone?: string): string =>
   formatShortDateTime(time, timeZone)

@@ -19,7 +19,7 @@ import { useKeptFocus } from '@/ui/kept-focus'
 import { Skeleton } from '@/ui/skeleton'
 import { Spinner } from '@/ui/spinner'
 import { FailureNote } from '@/ui/states'
-import { formatScheduleTime } from './schedule-run'
+import { formatScheduleTime, scheduleName } from './schedule-run'
 import { ScheduleRunList, useScheduleRuns } from './schedule-run-list'
 import { ScheduleRunTraceView } from './schedule-run-trace-view'
 
@@ -38,7 +38,7 @@ export function ScheduleSidePanel({ scheduleId, selectedRunId }: ScheduleSidePan
     // Its next run becomes its last one while the panel stands.
     refetchInterval: 60_000,
   })
-  const name = schedule?.name
+  const name = schedule && scheduleName(schedule)
   useEffect(() => {
     if (name) setScheduleArtifactTitle(scheduleId, name)
   }, [scheduleId, name])

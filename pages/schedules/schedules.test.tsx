@@ -101,7 +101,7 @@ it('says why a time table cannot be saved', async () => {
 })
 
 it('lists and edits a schedule of which the service tells next to nothing', async () => {
-  open([{ id: 'S', name: null, cron_expression: null, timezone: null } as unknown as Schedule])
+  open([{ id: 'S', name: '', cron_expression: null, timezone: null } as unknown as Schedule])
   fireEvent.keyDown(await screen.findByRole('button', { name: 'Actions for Untitled schedule' }), {
     key: 'Enter',
   })

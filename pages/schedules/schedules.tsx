@@ -170,7 +170,7 @@ function WorkspaceSchedules({ companyId }: { companyId: string }) {
       {selected && shownSchedule && (
         <ScheduleRunPanel
           scheduleId={shownSchedule.id}
-          scheduleName={shownSchedule.name}
+          scheduleName={scheduleName(shownSchedule)}
           run={selected.run}
           onClose={() => setSelected(null)}
         />

@@ -11,7 +11,7 @@ export interface ScheduleRunHistory {
 export const schedulesApi = {
   list: () => get(at`/schedules`).then(soundSchedule.list),
   create: (schedule: Omit<Schedule, 'id'>) => post<Schedule>(at`/schedules`, schedule),
-  get: (scheduleId: string) => get<Schedule>(at`/schedules/${scheduleId}`),
+  get: (scheduleId: string) => get(at`/schedules/${scheduleId}`).then(soundSchedule.answered),
   update: (scheduleId: string, changes: Partial<Schedule>) =>
     put<Schedule>(at`/schedules/${scheduleId}`, changes),
   delete: (scheduleId: string) => del(at`/schedules/${scheduleId}`),

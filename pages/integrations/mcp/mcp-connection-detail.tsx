@@ -21,6 +21,7 @@ import { McpStatusMark } from '../connected-apps-list'
 import { formatToolName } from '../connection-helpers'
 import { Section } from '../integration-connection-detail'
 import { type McpCatalogEntry, matchMcpCatalogEntry } from '../mcp-catalog'
+import { connectAgainLabel } from './mcp-status'
 import { McpShareSettings } from './mcp-share-settings'
 import { type ToolListItem, ToolPermissionList } from '../tool-permission-list'
 import type { McpDetailTarget } from '../use-integrations-page'
@@ -64,7 +65,7 @@ function HeaderAction({ mcp, server, entry }: HeaderActionProps) {
   if (enabled && (!trusted || (oauth && oauth.source !== 'own'))) {
     return (
       <Button variant="primary" disabled={mcp.busy} onClick={() => mcp.connect(server)}>
-        {trusted && oauth?.connected ? 'Use my account' : 'Connect'}
+        {trusted && oauth?.connected ? connectAgainLabel(server) : 'Connect'}
       </Button>
     )
   }
@@ -73,7 +74,7 @@ function HeaderAction({ mcp, server, entry }: HeaderActionProps) {
     mcp.canManage &&
     mcp.entryState(entry).connected && (
       <Button disabled={isWaiting} onClick={() => mcp.openCatalogEntry(entry)}>
-        Add connection
+        {connectAgainLabel(server)}
       </Button>
     )
   )
@@ -149,9 +150,9 @@ export function McpConnectionDetail({ mcp, target, onBack, onRemoved }: McpConne
       subtitle={server ? <McpStatusMark server={server} /> : entry?.description}
       onBack={onBack}
       loading={read.isFetching}
+      failure={mcp.error && <FailureNote>{mcp.error}</FailureNote>}
       actions={<HeaderAction {...{ mcp, server, entry }} />}
     >
-      {mcp.error && <FailureNote className="mx-6 mt-4 text-sm">{mcp.error}</FailureNote>}
       {server && (isOwn || isEditor) ? (
         <Tabs value={tab} onValueChange={setTab} className="flex-1">
           <TabList label="Connection" className="border-b border-border px-6 py-2">

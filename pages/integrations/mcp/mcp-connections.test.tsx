@@ -170,8 +170,12 @@ it('notices a sign-in that ends sooner than the servers are read again', async (
   await waitFor(() => expect(screen.queryByRole('dialog')).toBeNull())
 })
 
-it('gives a further connection of a service a name and secrets of its own', async () => {
+it('gives a further connection a name and secrets of its own, also when it is tried again after its last step', async () => {
+  let isRefused = true
   const { written } = await show({
+    'POST /mcp-servers': server('instantly_work', { trusted: false }),
+    'POST /mcp-servers/instantly_work-id/trust': () =>
+      isRefused ? refuse(500, { message: 'Not now.' })() : {},
     'GET /mcp-servers': [server('instantly'), server('instantly_old')],
     'GET /keys': [{ id: 'k', name: 'INSTANTLY_API_KEY' }],
     'POST /keys': { id: 'k2', name: 'INSTANTLY_API_KEY_WORK' },
@@ -193,6 +197,11 @@ it('gives a further connection of a service a name and secrets of its own', asyn
     expect(written()[0]).toBe('POST /keys {"name":"INSTANTLY_API_KEY_WORK","value":"secret"}'),
   )
   await waitFor(() => expect(written()[2]).toContain('POST /mcp-servers {"name":"instantly_work"'))
+  await screen.findByText('Not now.')
+  await settled()
+  isRefused = false
+  press('Connect')
+  await waitFor(() => expect(screen.queryByRole('dialog')).toBeNull())
 })
 
 /** Keeps back what the service answers to that call. Returns what lets it go. */
@@ -215,7 +224,7 @@ it.each([
   [BY_HAND, 'test', []],
   [OF_CATALOGUE, 'test', ['DELETE /keys/k1']],
   [BY_HAND, 'save', ['DELETE /mcp-servers/crm-id']],
-  [OF_CATALOGUE, 'save', ['DELETE /mcp-servers/crm-id', 'DELETE /keys/k1']],
+  [OF_CATALOGUE, 'save', ['DELETE /keys/k1', 'DELETE /mcp-servers/crm-id']],
 ])('connects no server with %j that is cancelled during its %s', async (values, moment, takenBack) => {
   const { written } = await show({
     'POST /keys': { id: 'k1', name: 'INTERCOM_ACCESS_TOKEN' },
@@ -237,9 +246,13 @@ it.each([
   await waitFor(() => expect(written().at(-1)).toContain(`POST ${path} {`))
   const sent = written().length
   press('Cancel')
+  // Another one can begin, however long the service takes.
+  expect(mcp.busy).toBe(false)
+  if (moment === 'save') answer()
+  await waitFor(() => expect(written().slice(sent).toSorted()).toEqual(takenBack))
   answer()
-  await settled()
-  expect([written().slice(sent), mcp.error]).toEqual([takenBack, null])
+  await act(async () => {})
+  expect([written().length, mcp.error]).toEqual([sent + takenBack.length, null])
 })
 
 it('finds what was typed into the editor again after a look at another page, and takes a new secret for its key', async () => {

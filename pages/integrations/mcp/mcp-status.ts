@@ -34,6 +34,10 @@ export function mcpConnectionStatus(server: McpServerConfig): McpConnectionStatu
   return { label: `Connected${via}`, tone: 'ok' }
 }
 
+/** What is left to do with one that agents can use: it may be a colleague's account that they use there. */
+export const connectAgainLabel = (server: McpServerConfig | undefined): string =>
+  server?.oauth && server.oauth.source !== 'own' ? 'Use my account' : 'Add connection'
+
 /** Nobody signs in: it works with the keys that the workspace keeps, or without any. */
 export const isKeyedCatalogEntry = ({ auth, setup }: McpCatalogEntry): boolean =>
   auth === 'none' || setup?.kind === 'stdio' || (setup?.kind === 'fields' && !setup.oauth)

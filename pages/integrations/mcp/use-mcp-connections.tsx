@@ -6,6 +6,7 @@ import { useCan } from '@/core/permissions'
 import type { McpServerConfig } from '@/core/records'
 import { findMcpServer, type McpCatalogEntry, matchMcpCatalogEntry } from '../mcp-catalog'
 import {
+  connectAgainLabel,
   isCatalogEntryConnected,
   isKeyedCatalogEntry,
   mcpConnectionName,
@@ -27,6 +28,8 @@ interface McpEntryState {
   /** Somebody else has to set it up. */
   blocked: boolean
   keyed: boolean
+  /** What the button does that connects it. */
+  action: string
 }
 
 /** `place` is where their dialogs show. */
@@ -47,11 +50,13 @@ export function useMcpConnections(place: string) {
 
   const entryState = (entry: McpCatalogEntry): McpEntryState => {
     const server = serverFor(entry)
+    const connected = isCatalogEntryConnected(entry, server)
     return {
-      connected: isCatalogEntryConnected(entry, server),
+      connected,
       setup: needsCatalogSetup(entry, server),
       blocked: server ? !server.enabled && !canEdit(server) : !canManage,
       keyed: isKeyedCatalogEntry(entry),
+      action: connected ? connectAgainLabel(server) : 'Connect',
     }
   }
 

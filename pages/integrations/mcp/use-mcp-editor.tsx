@@ -138,7 +138,8 @@ export function useMcpEditor(operations: McpOperations, place: string) {
   const takenNames = all.filter(({ id, name }) => id !== draft?.id && name !== begun).map(({ name }) => name)
   const dialog = (
     <McpServerEditor
-      {...{ draft, takenNames, secretNames, error, busy, testing, testFailed, signingIn }}
+      {...{ draft, takenNames, secretNames, error, busy, testFailed, signingIn }}
+      testing={testing && busy}
       redirectUri={redirectUri.data}
       conflicts={(conflict?.members ?? []).map((name) => {
         const { theirs, members } = conflict!

@@ -8,33 +8,33 @@ import type { McpServerConfig } from '@/core/records'
 import { openMcpAuthorizeWindow, type StartMcpSignIn } from '../auth-window'
 import { SECRET_NAME_PATTERN } from './mcp-config'
 
-/** Does a step unless the whole was cancelled. It is taken back when a later one fails, or the user cancels by then. */
+/** Does a step on the way to something. It is taken back when a later one fails, or the user has cancelled by then. */
 export type Step = <Result>(
   work: () => Promise<Result>,
   takeBack?: (result: Result) => Promise<unknown>,
 ) => Promise<Result>
 
+/** Ends at once when it is cancelled, whatever is still under way. */
 async function inSteps<Result>(
-  isWanted: () => boolean,
+  cancelled: AbortSignal,
   walk: (step: Step) => Promise<Result>,
 ): Promise<Result> {
-  const undone: (() => Promise<unknown>)[] = []
-  const ensureWanted = () => {
-    if (!isWanted()) throw abortError()
-  }
+  const takeBacks: (() => Promise<unknown>)[] = []
+  const cancellation = new Promise<never>((_, reject) =>
+    cancelled.addEventListener('abort', () => reject(abortError()), { once: true }),
+  )
   try {
-    return await walk(async (work, takeBack) => {
-      ensureWanted()
-      const result = await work().catch((failure: unknown) => {
-        ensureWanted()
-        throw failure
-      })
-      if (takeBack) undone.unshift(() => takeBack(result))
-      ensureWanted()
-      return result
-    })
+    return await Promise.race([
+      cancellation,
+      walk(async (work, takeBack) => {
+        if (cancelled.aborted) throw abortError()
+        const done = work()
+        if (takeBack) takeBacks.unshift(() => done.then(takeBack))
+        return done
+      }),
+    ])
   } catch (failure) {
-    for (const takeBack of undone) await Promise.allSettled([takeBack()])
+    await Promise.allSettled(takeBacks.map((takeBack) => takeBack()))
     throw failure
   }
 }
@@ -46,11 +46,12 @@ export function useMcpOperations() {
   const [busy, setBusy] = useState(false)
   const [error, setError] = useState<string | null>(null)
   const [testFailed, setTestFailed] = useState(false)
-  /** Rises when one is closed. */
-  const dialog = useRef(0)
+  /** Ends with the dialog in which the work has begun. */
+  const attempt = useRef(new AbortController())
 
   /** Answers whether it succeeded. */
   const work = async (otherwise: string, step: () => Promise<unknown>): Promise<boolean> => {
+    const begun = attempt.current
     setBusy(true)
     setError(null)
     let isDone = true
@@ -61,7 +62,7 @@ export function useMcpOperations() {
       if (!isAbortError(failure)) setError(messageOf(failure, otherwise))
     }
     await servers.refresh()
-    setBusy(false)
+    if (attempt.current === begun) setBusy(false)
     return isDone
   }
 
@@ -110,21 +111,22 @@ export function useMcpOperations() {
         onBlocked: () => setError('Pop-up blocked. Allow pop-ups for this site and try again.'),
         run: (step) => work('Could not start the connection.', step),
       }),
-    /** For the steps of a dialog that may be closed in the middle: what was cancelled isn't done, or is taken back. */
-    connectInSteps: <Result>(walk: (step: Step) => Promise<Result>): Promise<Result> => {
-      const begun = dialog.current
-      return inSteps(() => dialog.current === begun, walk)
-    },
-    /** Its dialog is closed. */
+    /** For a dialog that may be closed in the middle: what was cancelled isn't done, or is taken back. */
+    connectInSteps: <Result>(walk: (step: Step) => Promise<Result>): Promise<Result> =>
+      inSteps(attempt.current.signal, walk),
+    /** Its dialog is closed, and others can begin. */
     cancelSteps: () => {
-      dialog.current++
+      attempt.current.abort()
+      attempt.current = new AbortController()
+      setBusy(false)
     },
     /** What it finds wanting may still be connected without one. */
     test: async (name: string, config: McpServerConfig['config']) => {
+      const begun = attempt.current
       try {
         await servers.test(name, config)
       } catch (failure) {
-        if (errorStatus(failure) === 422) setTestFailed(true)
+        if (errorStatus(failure) === 422 && attempt.current === begun) setTestFailed(true)
         throw failure
       }
     },
