@@ -33,9 +33,12 @@ export function BrowserPanel({ profileId, onClose }: BrowserPanelProps) {
   }, [setFindOpen])
 
   const openTab = async () => {
+    const pressed = document.activeElement
     await browser.createTab()
     // By then the bar shows the new tab's address, which stays in it while somebody types.
-    requestAnimationFrame(() => addressBar.current?.focus())
+    requestAnimationFrame(() => {
+      if (document.activeElement === pressed) addressBar.current?.focus()
+    })
   }
 
   if (error)

@@ -1,8 +1,10 @@
 // @vitest-environment happy-dom
-import { act, cleanup, renderHook, waitFor } from '@testing-library/react'
+import { act, cleanup, fireEvent, render, renderHook, screen, waitFor } from '@testing-library/react'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import type { BrowserTabState } from '@host/bridge'
 import { useBrowserPanelStore } from '@/core/browser-panel'
+import { TooltipProvider } from '@/ui/tooltip'
+import { BrowserPanel } from './browser-panel'
 import { useBrowserProfileState } from './use-browser-profile-state'
 
 const tab = (id: string, fields: object = {}) =>
@@ -51,6 +53,31 @@ afterEach(() => {
   cleanup()
   vi.unstubAllGlobals()
   document.body.innerHTML = ''
+})
+
+it('gives a new tab the address bar, unless the user has gone on by then', async () => {
+  const created = late()
+  startHost({ ...opened(tab('a', { isActive: true })), createTab: () => created.promise })
+  render(
+    <>
+      <BrowserPanel profileId="p" />
+      <textarea aria-label="Message" />
+    </>,
+    { wrapper: TooltipProvider },
+  )
+  const newTab = await screen.findByRole('button', { name: 'New tab' })
+  const bar = screen.getByLabelText('Address bar')
+  const open = () => {
+    newTab.focus()
+    fireEvent.click(newTab)
+  }
+  open()
+  screen.getByLabelText('Message').focus()
+  await act(async () => created.answer({ success: true, tabs: [tab('a'), tab('b', { isActive: true })] }))
+  await new Promise((resolve) => requestAnimationFrame(resolve))
+  expect(document.activeElement).toBe(screen.getByLabelText('Message'))
+  open()
+  await waitFor(() => expect(document.activeElement).toBe(bar))
 })
 
 it('follows the tabs, downloads and searches of its own profile', async () => {

@@ -1,6 +1,7 @@
 import { Plus, X } from 'lucide-react'
 import { type KeyboardEvent, useRef } from 'react'
 import { IconButton } from '@/ui/icon-button'
+import { useKeptFocus } from '@/ui/kept-focus'
 import { scrollSideways, useActiveTabInView } from '@/ui/tab-scrolling'
 import { BrowserTabItem } from './browser-tab-item'
 import type { BrowserProfileView } from './use-browser-profile-state'
@@ -25,15 +26,10 @@ export function BrowserTabStrip({ browser, onNewTab, onClose }: BrowserTabStripP
   const { tabs, activeTab, activateTab, closeTab } = browser
   const strip = useRef<HTMLDivElement>(null)
   useActiveTabInView(strip, activeTab ? tabs.indexOf(activeTab) : -1)
-  /** The button that closed a tab goes with it, and would take the focus along. */
-  async function close(tabId: string) {
-    const hadFocus = strip.current?.contains(document.activeElement)
-    await closeTab(tabId)
-    if (hadFocus)
-      requestAnimationFrame(() =>
-        strip.current?.querySelector<HTMLElement>('[aria-selected="true"]')?.focus(),
-      )
-  }
+  // The button that closed a tab goes with it.
+  const keptFocus = useKeptFocus(() =>
+    strip.current?.querySelector<HTMLElement>('[aria-selected="true"]')?.focus(),
+  )
   return (
     <div className="flex h-10 shrink-0 items-center gap-1 border-b px-1.5">
       <div
@@ -43,6 +39,7 @@ export function BrowserTabStrip({ browser, onNewTab, onClose }: BrowserTabStripP
         tabIndex={-1}
         onKeyDown={walkTabs}
         onWheel={scrollSideways}
+        {...keptFocus}
         className="flex h-full min-w-0 scrollbar-none items-center gap-0.5 overflow-x-auto overflow-y-clip"
       >
         {tabs.map((tab) => (
@@ -51,7 +48,7 @@ export function BrowserTabStrip({ browser, onNewTab, onClose }: BrowserTabStripP
             tab={tab}
             isActive={tab === activeTab}
             onActivate={() => void activateTab(tab.id)}
-            onClose={() => void close(tab.id)}
+            onClose={() => void closeTab(tab.id)}
           />
         ))}
       </div>
