@@ -38,8 +38,11 @@ export async function pushLargeFiles(
   } catch (error) {
     const words = error instanceof GitFailure ? error.stderr.trim() : ''
     const reason = words.includes('is not a git command') ? 'git-lfs is not installed.' : words
-    throw new Error(`Nothing was pushed: the large files of this branch could not be uploaded. ${reason}`, {
-      cause: error,
-    })
+    throw new Error(
+      `The large files of this branch could not be uploaded, so nothing was published. ${reason}`,
+      {
+        cause: error,
+      },
+    )
   }
 }
