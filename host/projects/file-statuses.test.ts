@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 
-import { mergeRawGitStatusOutputs } from './file-statuses'
+import { readPorcelain } from './file-statuses'
 
 test.each([
   ['?? new.txt', { 'new.txt': 'added' }],
@@ -10,19 +10,9 @@ test.each([
   ['UU both.txt', { 'both.txt': 'modified' }],
   ['?? docs/examples/', { 'docs/examples': 'added' }],
   ['R  old.txt -> new.txt', { 'old.txt': 'deleted', 'new.txt': 'renamed' }],
+  ['R  old.txt -> new.txt\n?? old.txt', { 'old.txt': 'deleted', 'new.txt': 'renamed' }],
   ['?? "say \\"hello\\".txt"', { 'say "hello".txt': 'added' }],
   ['M lib/foo.dart\nM\tlib/bar.dart\n!! ignored', {}],
 ])('%j tells %j', (porcelain, statuses) => {
-  expect(mergeRawGitStatusOutputs('', porcelain)).toEqual(statuses)
-})
-
-test('the strongest status of a path stays', () => {
-  const nameStatus = 'A\ta\nD\tb\nR100\tc\td\nM\te'
-  expect(mergeRawGitStatusOutputs(nameStatus, ' M a\n?? b\n M d\n D e')).toEqual({
-    a: 'added',
-    b: 'deleted',
-    c: 'deleted',
-    d: 'renamed',
-    e: 'deleted',
-  })
+  expect(readPorcelain(porcelain)).toEqual(statuses)
 })

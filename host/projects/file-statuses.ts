@@ -30,17 +30,7 @@ export async function collectWorktreeFileStatuses(
     },
     timeoutMs: 30_000,
   })
-  return mergeRawGitStatusOutputs('', failure ? '' : stdout)
-}
-
-export function mergeRawGitStatusOutputs(
-  nameStatus: string,
-  porcelain: string,
-): Record<string, LocalFileStatus> {
-  const statuses: Statuses = new Map()
-  applyNameStatus(nameStatus, statuses)
-  applyPorcelain(porcelain, statuses)
-  return Object.fromEntries(statuses)
+  return readPorcelain(failure ? '' : stdout)
 }
 
 /** The strongest status of a path stays; among equal ones the latest. */
@@ -50,21 +40,8 @@ function setStatus(statuses: Statuses, path: string | null, status: LocalFileSta
   if (!before || STRENGTH[status] >= STRENGTH[before]) statuses.set(path, status)
 }
 
-function applyNameStatus(output: string, statuses: Statuses): void {
-  for (const line of output.split('\n')) {
-    const [code = '', from, to] = line.trim().split('\t')
-    const path = normalizeGitPath(from)
-    const letter = code.trim().charAt(0).toUpperCase()
-    if (letter === 'A') setStatus(statuses, path, 'added')
-    else if (letter === 'D') setStatus(statuses, path, 'deleted')
-    else if (letter === 'R') {
-      setStatus(statuses, path, 'deleted')
-      setStatus(statuses, normalizeGitPath(to ?? from), 'renamed')
-    } else if (letter && 'MTCU'.includes(letter)) setStatus(statuses, path, 'modified')
-  }
-}
-
-function applyPorcelain(output: string, statuses: Statuses): void {
+export function readPorcelain(output: string): Record<string, LocalFileStatus> {
+  const statuses: Statuses = new Map()
   for (const line of output.split('\n')) {
     // A line that has lost its first blank would name a path without its first letter.
     if (line.length < 4 || line[2] !== ' ') continue
@@ -78,6 +55,7 @@ function applyPorcelain(output: string, statuses: Statuses): void {
     const status = statusOfPair(pair)
     if (status) setStatus(statuses, normalizeGitPath(names), status)
   }
+  return Object.fromEntries(statuses)
 }
 
 function statusOfPair(pair: string): LocalFileStatus | null {

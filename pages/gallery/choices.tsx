@@ -3,7 +3,7 @@ import { useState } from 'react'
 import { Checkbox, Radio, RadioGroup, Switch } from '@/ui/choice'
 import { Field } from '@/ui/field'
 import { Segments } from '@/ui/segments'
-import { Select, SelectGroup, SelectItem } from '@/ui/select'
+import { Select, SelectItem } from '@/ui/select'
 import { Tab, TabList, TabPanel, Tabs } from '@/ui/tabs'
 import { Chapter, Specimen } from './specimen'
 
@@ -34,14 +34,12 @@ export function Choices() {
           </Select>
         </Field>
         <Select label="Project" variant="ghost" value={project} onValueChange={setProject}>
-          <SelectGroup label="Projects">
-            <SelectItem value="storefront" icon={<Layers className="text-hue-teal" />}>
-              Storefront
-            </SelectItem>
-            <SelectItem value="launch" icon={<Rocket className="text-hue-orange" />}>
-              Launch plan
-            </SelectItem>
-          </SelectGroup>
+          <SelectItem value="storefront" icon={<Layers className="text-hue-teal" />}>
+            Storefront
+          </SelectItem>
+          <SelectItem value="launch" icon={<Rocket className="text-hue-orange" />}>
+            Launch plan
+          </SelectItem>
         </Select>
       </Specimen>
       <Specimen name="Checkbox">

@@ -15,7 +15,7 @@ interface SelectProps<Value extends string> {
   /** A field among others, or quiet text in a bar. */
   variant?: 'field' | 'ghost'
   className?: string
-  /** `SelectItem`s, in `SelectGroup`s where they need a heading. */
+  /** `SelectItem`s. */
   children: ReactNode
 }
 
@@ -98,16 +98,5 @@ export function SelectItem({ value, icon, hint, disabled, children }: SelectItem
         <Check />
       </Primitive.ItemIndicator>
     </Primitive.Item>
-  )
-}
-
-export function SelectGroup({ label, children }: { label: string; children: ReactNode }) {
-  return (
-    <Primitive.Group>
-      <Primitive.Label className="px-2 pt-1.5 pb-1 text-xs font-medium text-muted-foreground">
-        {label}
-      </Primitive.Label>
-      {children}
-    </Primitive.Group>
   )
 }
