@@ -1,7 +1,7 @@
-import { useEffect, useState } from 'react'
+import { useMemo } from 'react'
 import { type Artifact, isImageArtifact } from '@/core/artifacts'
 import { isNeverPreviewable } from '@/core/file-types'
-import { messageOf } from '@/core/message-of'
+import { useAsyncValue } from '@/core/use-async-value'
 import { projectTextFileCache } from '@/files/file-contents'
 import { markFileExpected, useFileRefreshVersion, useProjectFileRefreshStore } from '@/files/file-refresh'
 import {
@@ -14,12 +14,8 @@ import { relativePath } from '@/files/project-paths'
 import { cachedProject } from '@/workspace/lists/cached-lists'
 import { effectiveArtifactType, isPreviewableArtifact } from './artifact-kinds'
 
-interface Loaded {
-  /** Which file it is of, and as of when. */
-  of: string
-  text?: string
-  error?: string
-}
+const loadText = async (wanted: { file: ProjectFileRef } | undefined): Promise<string | undefined> =>
+  wanted && openProjectTextFile(wanted.file)
 
 /** The project file that an artifact stands for, if it does and its project is known. */
 export function useArtifactFile(
@@ -40,7 +36,7 @@ export function useArtifactFile(
 /** An artifact that only names a project file, with the file's text. */
 export function useArtifactFileContent(artifact: Artifact, file: ProjectFileRef | undefined) {
   const key = file ? fileKeyOf(file) : ''
-  const current = `${key}|${useFileRefreshVersion(key)}`
+  const version = useFileRefreshVersion(key)
   const isNeeded =
     file !== undefined &&
     !artifact.content &&
@@ -48,21 +44,8 @@ export function useArtifactFileContent(artifact: Artifact, file: ProjectFileRef 
     !isPreviewableArtifact(artifact) &&
     !isNeverPreviewable(file.filePath)
 
-  const [latest, setLatest] = useState<Loaded>()
-  useEffect(() => {
-    if (!isNeeded) return undefined
-    let isCurrent = true
-    const keep = (result: Omit<Loaded, 'of'>) => isCurrent && setLatest({ of: current, ...result })
-    openProjectTextFile(file).then(
-      (text) => keep({ text }),
-      (failure: unknown) => keep({ error: messageOf(failure, 'Failed to load file') }),
-    )
-    return () => {
-      isCurrent = false
-    }
-  }, [isNeeded, file, current])
-
-  const { text, error } = isNeeded && latest?.of === current ? latest : { text: undefined, error: undefined }
+  const wanted = useMemo(() => (isNeeded ? { file, version } : undefined), [isNeeded, file, version])
+  const { value: text, error } = useAsyncValue(wanted, loadText, 'Failed to load file')
   // What is known already shows at once, not after the next frame.
   const shown = text ?? (isNeeded && !error ? projectTextFileCache.get(key) : undefined)
   return {

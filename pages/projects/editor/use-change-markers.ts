@@ -1,4 +1,5 @@
-import { useEffect, useState } from 'react'
+import { useEffect, useMemo, useState } from 'react'
+import { useAsyncValue } from '@/core/use-async-value'
 import { type ProjectFileRef, readFileAtHead } from '@/files/project-file-access'
 import { type ChangeMarker, computeChangeMarkers } from './line-diff'
 
@@ -8,19 +9,9 @@ const SETTLE_MS = 120
 
 const withoutMark = (text: string): string => text.replace(/^\uFEFF/, '')
 
-/** The file's text at the last commit of its worktree; undefined for one that is new there. */
-function useHeadText(file: ProjectFileRef, version: number): string | undefined {
-  const [head, setHead] = useState<{ file: ProjectFileRef; version: number; text: string | null }>()
-  useEffect(() => {
-    let isCurrent = true
-    if (file.sessionId?.trim())
-      void readFileAtHead(file).then((text) => isCurrent && setHead({ file, version, text }))
-    return () => {
-      isCurrent = false
-    }
-  }, [file, version])
-  return head?.file === file && head.version === version ? head.text || undefined : undefined
-}
+/** The file's text at the last commit of its worktree. */
+const loadHead = async ({ file }: { file: ProjectFileRef }): Promise<string | null> =>
+  file.sessionId?.trim() ? readFileAtHead(file) : null
 
 /** How the text differs from the last commit. None for a file outside of a worktree. */
 export function useChangeMarkers(
@@ -28,7 +19,9 @@ export function useChangeMarkers(
   version: number,
   text: string | undefined,
 ): readonly ChangeMarker[] {
-  const head = useHeadText(file, version)
+  const wanted = useMemo(() => ({ file, version }), [file, version])
+  // A file that is new there has none.
+  const head = useAsyncValue(wanted, loadHead).value || undefined
   const [markers, setMarkers] = useState(NONE)
   const isComparable = head !== undefined && text !== undefined
   useEffect(() => {

@@ -1,5 +1,5 @@
-import { useEffect, useRef, useState } from 'react'
-import { messageOf } from '@/core/message-of'
+import { useLayoutEffect, useRef } from 'react'
+import { useAsyncValue } from '@/core/use-async-value'
 import { cn } from '@/ui/cn'
 import { PreviewStatus } from './preview-states'
 
@@ -56,33 +56,17 @@ async function renderDocument(blob: Blob): Promise<HTMLElement> {
 
 export function DocxPreview({ blob }: { blob: Blob }) {
   const host = useRef<HTMLDivElement>(null)
-  const [shown, setShown] = useState<{ blob: Blob; error?: string }>()
-  const isSettled = shown?.blob === blob
-  const isRendered = isSettled && shown.error === undefined
-
-  useEffect(() => {
-    let isCurrent = true
+  const { value: body, error } = useAsyncValue(blob, renderDocument, "Couldn't open this document")
+  useLayoutEffect(() => {
     const root = host.current!.shadowRoot ?? host.current!.attachShadow({ mode: 'open' })
-    root.replaceChildren()
-    renderDocument(blob).then(
-      (body) => {
-        if (!isCurrent) return
-        root.replaceChildren(body)
-        setShown({ blob })
-      },
-      (failure: unknown) =>
-        isCurrent && setShown({ blob, error: messageOf(failure, "Couldn't open this document") }),
-    )
-    return () => {
-      isCurrent = false
-    }
-  }, [blob])
+    root.replaceChildren(...(body ? [body] : []))
+  }, [body])
 
   return (
     <>
-      {!isRendered && <PreviewStatus error={isSettled ? shown.error : undefined} />}
+      {!body && <PreviewStatus error={error} />}
       {/* Whatever place a document gives its parts, none of them lies over the application. */}
-      <div className={cn('size-full contain-paint', !isRendered && 'hidden')}>
+      <div className={cn('size-full contain-paint', !body && 'hidden')}>
         <div ref={host} className="size-full overflow-auto bg-muted text-black [color-scheme:light]" />
       </div>
     </>

@@ -1,7 +1,7 @@
-import { useEffect, useMemo, useState } from 'react'
+import { useEffect, useMemo } from 'react'
 import { deployment } from '@/core/config'
 import { isPdfFile, mimeTypeForPath, type PreviewKind, previewKind } from '@/core/file-types'
-import { messageOf } from '@/core/message-of'
+import { useAsyncValue } from '@/core/use-async-value'
 import { projectBlobCache } from '@/files/file-contents'
 import { useFileRefreshVersion, useProjectFileRefreshStore } from '@/files/file-refresh'
 import { canUseLocalProjectFiles } from '@/files/local-clone'
@@ -17,7 +17,13 @@ import { DocxPreview } from './docx-preview'
 import { FontPreview } from './font-preview'
 import { convertHeicToJpeg, convertTiffToPng } from './image-converters'
 import { MediaStreamPlayer } from './media-stream-player'
-import { ConvertedImage, ImagePreview, PreviewStatus, PreviewUnavailable } from './preview-states'
+import {
+  ConvertedImage,
+  ImagePreview,
+  PreviewStatus,
+  PreviewUnavailable,
+  useObjectUrl,
+} from './preview-states'
 import { SpreadsheetPreview } from './spreadsheet-preview'
 import { isStreamableKind, PdfFrame, StreamedFilePreview } from './streamed-file-preview'
 import { ZipPreview } from './zip-preview'
@@ -44,41 +50,8 @@ function typed(blob: Blob, { file, mediaType }: FilePreviewProps): Blob {
   return type && blob.type !== type ? new Blob([blob], { type }) : blob
 }
 
-interface Load {
-  /** Which file it is of, as what and as of when. */
-  of: object
-  loaded?: LoadedFile
-  error?: string
-}
-
-function useLoadedFile({ file, mediaType }: FilePreviewProps, version: number): Omit<Load, 'of'> {
-  const wanted = useMemo(() => ({ file, mediaType, version }), [file, mediaType, version])
-  const [shown, setShown] = useState<Load>()
-
-  useEffect(() => {
-    let isCurrent = true
-    let url: string | undefined
-    const show = (bytes: Blob) => {
-      if (!isCurrent) return
-      const blob = typed(bytes, wanted)
-      url = URL.createObjectURL(blob)
-      setShown({ of: wanted, loaded: { blob, url } })
-    }
-    const cached = projectBlobCache.get(fileKeyOf(wanted.file))
-    if (cached) show(cached)
-    else
-      openProjectBlob(wanted.file).then(
-        show,
-        (failure: unknown) =>
-          isCurrent && setShown({ of: wanted, error: messageOf(failure, 'Failed to load file') }),
-      )
-    return () => {
-      isCurrent = false
-      if (url) URL.revokeObjectURL(url)
-    }
-  }, [wanted])
-  return shown?.of === wanted ? shown : {}
-}
+const loadFile = async (wanted: FilePreviewProps): Promise<Blob> =>
+  typed(await openProjectBlob(wanted.file), wanted)
 
 const holdSame = async (one: Blob, other: Blob): Promise<boolean> => {
   if (one.size !== other.size) return false
@@ -111,12 +84,14 @@ function useNewerFile(file: ProjectFileRef) {
 
 /** Loads the whole file. */
 function FilePreview(props: FilePreviewProps) {
-  const { file } = props
+  const { file, mediaType } = props
   const version = useFileRefreshVersion(fileKeyOf(file))
-  const { loaded, error } = useLoadedFile(props, version)
+  const wanted = useMemo(() => ({ file, mediaType, version }), [file, mediaType, version])
+  const { value: blob, error } = useAsyncValue(wanted, loadFile, 'Failed to load file')
+  const url = useObjectUrl(blob)
   useNewerFile(file)
-  if (!loaded) return <PreviewStatus error={error} />
-  return <FileViewer key={`${file.filePath}|${version}`} {...loaded} {...props} />
+  if (!blob || !url) return <PreviewStatus error={error} />
+  return <FileViewer key={`${file.filePath}|${version}`} {...{ blob, url }} {...props} />
 }
 
 function FileViewer({ blob, url, ...props }: LoadedFile & FilePreviewProps) {

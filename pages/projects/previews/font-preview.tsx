@@ -1,44 +1,27 @@
-import { messageOf } from '@/core/message-of'
-import { useEffect, useState } from 'react'
+import { useLayoutEffect } from 'react'
+import { useAsyncValue } from '@/core/use-async-value'
 import { PreviewStatus } from './preview-states'
 
 const ALPHABET = ['ABCDEFGHIJKLMNOPQRSTUVWXYZ', 'abcdefghijklmnopqrstuvwxyz', '0123456789 !?&@#']
 const SENTENCE = 'The quick brown fox jumps over the lazy dog'
 const SIZES = ['text-sm', 'text-base', 'text-xl', 'text-[1.875rem]/tight', 'text-[3rem]/tight']
 
-/** The document uses the font under a name of its own until the preview goes away. */
-function useFontFamily(blob: Blob): { family?: string; error?: string } {
-  const [shown, setShown] = useState<{ blob: Blob; family?: string; error?: string }>()
-  useEffect(() => {
-    let isCurrent = true
-    let face: FontFace | undefined
-    const load = async () => {
-      const family = `orvel-preview-${Math.random().toString(36).slice(2)}`
-      const loaded = await new FontFace(family, await blob.arrayBuffer()).load()
-      if (!isCurrent) return
-      face = loaded
-      document.fonts.add(face)
-      setShown({ blob, family })
-    }
-    load().catch(
-      (failure: unknown) =>
-        isCurrent && setShown({ blob, error: messageOf(failure, "Couldn't load this font") }),
-    )
-    return () => {
-      isCurrent = false
-      if (face) document.fonts.delete(face)
-    }
-  }, [blob])
-  return shown?.blob === blob ? shown : {}
-}
+/** Under a name of its own. */
+const loadFont = async (blob: Blob): Promise<FontFace> =>
+  new FontFace(`orvel-preview-${Math.random().toString(36).slice(2)}`, await blob.arrayBuffer()).load()
 
 export function FontPreview({ blob, name }: { blob: Blob; name: string }) {
-  const { family, error } = useFontFamily(blob)
-  if (!family) return <PreviewStatus error={error} />
+  const { value: font, error } = useAsyncValue(blob, loadFont, "Couldn't load this font")
+  useLayoutEffect(() => {
+    if (!font) return undefined
+    document.fonts.add(font)
+    return () => void document.fonts.delete(font)
+  }, [font])
+  if (!font) return <PreviewStatus error={error} />
   return (
     <div className="size-full overflow-auto p-6">
       <p className="text-sm text-muted-foreground">{name}</p>
-      <div style={{ fontFamily: family }} className="mt-4 wrap-anywhere">
+      <div style={{ fontFamily: font.family }} className="mt-4 wrap-anywhere">
         <p className="text-2xl leading-normal">
           {ALPHABET.map((line) => (
             <span key={line} className="block">

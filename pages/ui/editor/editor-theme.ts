@@ -3,6 +3,7 @@ import type * as Monaco from 'monaco-editor/editor/editor.api'
 import { useCallback, useEffect, useMemo } from 'react'
 import { useColorTheme } from '@/core/theme/color-theme'
 import { useThemeMode } from '@/core/theme/theme-mode'
+import { useAsyncValue } from '@/core/use-async-value'
 import { loadCodeEditor } from './code-editor'
 
 export const EDITOR_FONT_FAMILY =
@@ -193,17 +194,11 @@ export function useEditorAppTheme() {
   const themeKey = `${isDark ? 'dark' : 'light'}-${colorTheme}`
   // A new one whenever any colour may have changed.
   const look = useMemo(() => ({ theme, themeKey }), [theme, themeKey])
+  // Whoever shows an editor tells when it can't be loaded; without one there is nothing to colour.
+  const { value: api } = useAsyncValue(undefined, loadCodeEditor)
   useEffect(() => {
-    let isCurrent = true
-    loadCodeEditor().then(
-      (api) => isCurrent && applyEditorAppTheme(api, look.theme),
-      // Whoever shows an editor says so; without one there is nothing to colour.
-      () => {},
-    )
-    return () => {
-      isCurrent = false
-    }
-  }, [look])
+    if (api) applyEditorAppTheme(api, look.theme)
+  }, [api, look])
   const beforeMount = useCallback((api: EditorApi) => applyEditorAppTheme(api, theme), [theme])
   return { theme, themeKey, beforeMount, isDark }
 }
