@@ -44,6 +44,8 @@ interface FlowState {
   graph: FlowGraph
   /** The step whose settings are shown. */
   selectedNodeId: string | null
+  /** Somebody wants to see these settings now, or to go on in them with the keyboard. */
+  settingsRequest: { takesFocus: boolean; number: number } | null
   showPalette: boolean
   picker: StepPickerRequest | null
   triggerPickerOpen: boolean
@@ -68,6 +70,8 @@ interface FlowActions {
   reset: () => void
 
   selectNode: (id: string | null) => void
+  /** The same, and the keyboard goes on in its settings. */
+  openSettings: (id: string) => void
   openPalette: () => void
   closePalette: () => void
   openPickerAppend: (fromId: string, x: number, y: number, label?: string | null) => void
@@ -120,11 +124,15 @@ const MOST_UNDO_ENTRIES = 30
 let madeNodes = 0
 const newFlowNodeId = (): string => `node_${Date.now().toString(36)}_${++madeNodes}`
 
+let requests = 0
+const newRequest = (takesFocus: boolean) => ({ takesFocus, number: ++requests })
+
 const emptyBuilder = () => ({
   flowId: null,
   displayName: 'Untitled Flow',
   graph: emptyFlowGraph(),
   selectedNodeId: null,
+  settingsRequest: null,
   showPalette: false,
   triggerPickerOpen: false,
   clipboard: null,
@@ -211,7 +219,14 @@ export const useFlowBuilderStore = createAtomStore<FlowBuilderStore>()((set, get
     },
     reset: () => set(emptyBuilder()),
 
-    selectNode: (selectedNodeId) => set({ selectedNodeId, showPalette: false }),
+    selectNode: (selectedNodeId) =>
+      set({
+        selectedNodeId,
+        settingsRequest: selectedNodeId === null ? null : newRequest(false),
+        showPalette: false,
+      }),
+    openSettings: (selectedNodeId) =>
+      set({ selectedNodeId, settingsRequest: newRequest(true), showPalette: false }),
     openPalette: () => set({ showPalette: true, selectedNodeId: null }),
     closePalette: () => set({ showPalette: false }),
     openPickerAppend: (appendFrom, x, y, label) =>

@@ -23,5 +23,7 @@ export const branchStubId = (nodeId: string, label: string): string => `${STUB}$
 /** Stands where all branches of a router meet. */
 export const joinEndId = (routerId: string): string => `${JOIN}${routerId}`
 
+/** Whether it stands for a branch of this step. */
+export const isBranchStubOf = (nodeId: string, id: string): boolean => id.startsWith(branchStubId(nodeId, ''))
 export const isBranchStub = (id: string): boolean => id.startsWith(STUB)
 export const isJoinEnd = (id: string): boolean => id.startsWith(JOIN)

@@ -11,7 +11,7 @@ import {
 } from '@xyflow/react'
 import { useCallback, useLayoutEffect, useRef } from 'react'
 import { useFlowBuilderStore } from '../builder/flow-store'
-import type { LayoutDirection } from './canvas-sizes'
+import { isBranchStubOf, type LayoutDirection } from './canvas-sizes'
 
 const MARGIN = { top: 64, bottom: 64, left: 32, right: 32 }
 const EASE_MS = 200
@@ -52,12 +52,25 @@ export function useFitFlowView(overlayInset: number) {
         1,
         padding,
       )
+      const start = visible.find(({ type }) => type === 'triggerNode') ?? visible[0]!
+      const middle = (from: number, size: number | undefined, room: number) =>
+        room / 2 - (from + (size ?? 0) / 2) * view.zoom
       const isCut = bounds.width * view.zoom > width - overlayInset - MARGIN.left - MARGIN.right
       const isCutBelow = bounds.height * view.zoom > height - MARGIN.top - MARGIN.bottom
       const shown = {
         zoom: view.zoom,
-        x: (isCut ? MARGIN.left - bounds.x * view.zoom : view.x) + overlayInset,
-        y: isCutBelow && !isCut ? MARGIN.top - bounds.y * view.zoom : view.y,
+        x:
+          overlayInset +
+          (!isCut
+            ? view.x
+            : runsAcross
+              ? MARGIN.left - start.position.x * view.zoom
+              : middle(start.position.x, start.width, width - overlayInset)),
+        y: !isCutBelow
+          ? view.y
+          : runsAcross
+            ? middle(start.position.y, start.height, height)
+            : MARGIN.top - start.position.y * view.zoom,
       }
       void setViewport(shown, { duration })
       return shown
@@ -107,33 +120,29 @@ export function FitViewOnLayoutChange({ layoutDir, overlayInset }: FitViewOnLayo
   return null
 }
 
-/** Moves the canvas as little as it takes to have a card in view, with the button behind it. */
+/** Moves the canvas as little as it takes to have a card in view, with the button behind it and its empty branches. */
 export function useRevealNode(overlayInset: number) {
   const store = useStoreApi()
   const { getViewport, setViewport } = useReactFlow()
   return useCallback(
     (id: string) => {
       const { nodeLookup, width, height } = store.getState()
-      const node = nodeLookup.get(id)
-      if (!node) return
+      if (!nodeLookup.has(id)) return
       const { x, y, zoom } = getViewport()
-      const { x: left, y: top } = node.internals.positionAbsolute
+      const ids = [id, ...[...nodeLookup.keys()].filter((one) => isBranchStubOf(id, one))]
+      const { x: left, y: top, width: across, height: down } = getNodesBounds(ids, { nodeLookup })
       const shift = (start: number, size: number, from: number, to: number) =>
         Math.max(from - start, 0) || Math.min(to - (start + size), 0)
       const room = 96
-      const across = shift(
+      const moveAcross = shift(
         left * zoom + x,
-        ((node.width ?? 0) + room) * zoom,
+        (across + room) * zoom,
         MARGIN.left + overlayInset,
         width - MARGIN.right,
       )
-      const down = shift(
-        top * zoom + y,
-        ((node.height ?? 0) + room / 2) * zoom,
-        MARGIN.top,
-        height - MARGIN.bottom,
-      )
-      if (across || down) void setViewport({ x: x + across, y: y + down, zoom }, { duration: EASE_MS })
+      const moveDown = shift(top * zoom + y, (down + room / 2) * zoom, MARGIN.top, height - MARGIN.bottom)
+      if (moveAcross || moveDown)
+        void setViewport({ x: x + moveAcross, y: y + moveDown, zoom }, { duration: EASE_MS })
     },
     [getViewport, overlayInset, setViewport, store],
   )

@@ -1,4 +1,11 @@
-import { Background, type Connection, type NodeTypes, ReactFlow, ReactFlowProvider } from '@xyflow/react'
+import {
+  Background,
+  type Connection,
+  type NodeTypes,
+  ReactFlow,
+  ReactFlowProvider,
+  useStoreApi,
+} from '@xyflow/react'
 import '@xyflow/react/dist/base.css'
 import { useCallback, useEffect, useState } from 'react'
 import { createPortal } from 'react-dom'
@@ -125,9 +132,13 @@ export function FlowCanvas({
   const { reveal, setAdded } = useNewStep(overlayInset)
   // What it is selected by may be elsewhere: a run that waits for its settings.
   const selected = useFlowBuilderStore((state) => state.selectedNodeId)
+  const canvas = useStoreApi()
   useEffect(() => {
-    if (selected !== null) reveal(selected)
-  }, [selected, reveal])
+    if (selected === null) return
+    reveal(selected)
+    // What the canvas itself has marked would look selected, too.
+    canvas.getState().resetSelectedElements()
+  }, [selected, reveal, canvas])
 
   const clear = useCallback(() => {
     const { selectNode, closePicker } = useFlowBuilderStore.getState()

@@ -13,6 +13,7 @@ import {
   isTrigger,
   stepKind,
 } from '../steps/step-kinds'
+import type { PlaceNames } from '../steps/step-kind'
 import { describeTrigger, integrationTriggerLabel, isDefaultTriggerName } from '../steps/trigger-kinds'
 import {
   branchStubId,
@@ -303,6 +304,7 @@ function outlineOf(graph: FlowGraph, statuses: Statuses, direction: LayoutDirect
 interface Surroundings {
   providers: ReadonlyMap<string, FlowProvider>
   triggers: readonly FlowTriggerProvider[]
+  places: PlaceNames
 }
 
 function triggerCard(node: FlowNode, config: FlowTriggerConfig, { providers, triggers }: Surroundings) {
@@ -325,7 +327,8 @@ function cardOf(node: FlowNode, surroundings: Surroundings): Partial<NodeCardDat
   const { card, name } = stepKind(node.type)
   if (card.kind === 'triggerNode') return triggerCard(node, node.config, surroundings)
   const { provider } = actionRefOf(node)
-  if (card.kind !== 'actionNode') return { subtitle: card.subtitle?.(node.config) ?? name }
+  if (card.kind !== 'actionNode')
+    return { subtitle: card.subtitle?.(node.config, surroundings.places) ?? name }
   const app = surroundings.providers.get(provider ?? '')
   return { subtitle: app?.label ?? provider, logoUrl: app?.logoUrl }
 }
@@ -339,9 +342,10 @@ export function layoutFlowGraph(
   providers: ReadonlyMap<string, FlowProvider>,
   issues: ReadonlyMap<string, readonly string[]>,
   triggers: readonly FlowTriggerProvider[],
+  places: PlaceNames = new Map(),
 ): FlowPicture {
   const { boxes, joined, extras, edges } = outlineOf(graph, statuses, direction)
-  const surroundings = { providers, triggers }
+  const surroundings = { providers, triggers, places }
   const cards = graph.nodes.map((node): Node<NodeCardData> => {
     const { kind } = stepKind(node.type).card
     return {

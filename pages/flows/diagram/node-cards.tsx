@@ -35,7 +35,6 @@ function KindTile({ kind, logoUrl }: Pick<NodeCardData, 'kind' | 'logoUrl'>) {
 function StepCard({ data, tile, canAppend, hasEntry, exitClassName }: StepCardProps) {
   const { nodeId, label, subtitle, status, error, responsePreview, invalid, suppressAppend } = data
   const isSelected = useFlowBuilderStore((state) => state.selectedNodeId === nodeId)
-  const select = useFlowBuilderStore((state) => state.selectNode)
   return (
     <NodeContextMenu nodeId={nodeId} suppressAppend={suppressAppend}>
       <div className={flowNodeCardClass(nodeCardChrome(status, isSelected))}>
@@ -48,7 +47,10 @@ function StepCard({ data, tile, canAppend, hasEntry, exitClassName }: StepCardPr
           aria-pressed={isSelected}
           onClick={(event) => {
             event.stopPropagation()
-            select(nodeId)
+            const { selectNode, openSettings } = useFlowBuilderStore.getState()
+            // Pressed by a key, it leads the keyboard on.
+            if (event.detail === 0) openSettings(nodeId)
+            else selectNode(nodeId)
           }}
           className="flex min-h-0 flex-1 cursor-default flex-col rounded-xl text-left"
         >

@@ -4,7 +4,7 @@ import { ContextMenu, MenuItem, MenuSeparator } from '@/ui/menu'
 import { useFlowBuilderStore } from '../builder/flow-store'
 import { edgesFrom, findNode } from '../graph/read-graph'
 import { isBranchingNodeType } from '../steps/step-kinds'
-import { deleteStep } from './canvas-keys'
+import { deleteStep, focusStep } from './canvas-keys'
 
 interface NodeMenuProps {
   nodeId: string
@@ -17,7 +17,12 @@ function NodeMenuItems({
   nodeId,
   suppressAppend,
   at,
-}: NodeMenuProps & { at: RefObject<{ x: number; y: number }> }) {
+  onGoOn,
+}: NodeMenuProps & {
+  at: RefObject<{ x: number; y: number }>
+  /** Where the keyboard goes when the menu has closed, in place of the card. */
+  onGoOn: (goOn: () => void) => void
+}) {
   const { graph, clipboard, ...store } = useFlowBuilderStore()
   const type = findNode(graph, nodeId)?.type ?? ''
   const isTrigger = type === 'TRIGGER'
@@ -25,7 +30,7 @@ function NodeMenuItems({
   const isLast = edgesFrom(graph, nodeId).length === 0
   return (
     <>
-      <MenuItem icon={<Settings2 />} onSelect={() => store.selectNode(nodeId)}>
+      <MenuItem icon={<Settings2 />} onSelect={() => onGoOn(() => store.openSettings(nodeId))}>
         Open settings
       </MenuItem>
       {!isBranching && isLast && !suppressAppend && (
@@ -40,7 +45,13 @@ function NodeMenuItems({
         </MenuItem>
       )}
       {clipboard && !isBranching && (
-        <MenuItem icon={<ClipboardPaste />} onSelect={() => store.pasteAfter(nodeId)}>
+        <MenuItem
+          icon={<ClipboardPaste />}
+          onSelect={() => {
+            const pasted = store.pasteAfter(nodeId)
+            if (pasted) onGoOn(() => focusStep(pasted))
+          }}
+        >
           Paste after
         </MenuItem>
       )}
@@ -70,6 +81,7 @@ function NodeMenuItems({
 export function NodeContextMenu({ children, ...step }: NodeMenuProps & { children: ReactElement }) {
   const readOnly = useFlowBuilderStore((state) => state.readOnly)
   const at = useRef({ x: 0, y: 0 })
+  const goOn = useRef<() => void>(undefined)
   if (readOnly) return children
   return (
     // oxlint-disable-next-line jsx-a11y/no-static-element-interactions -- notes where the menu of the card opens
@@ -80,7 +92,13 @@ export function NodeContextMenu({ children, ...step }: NodeMenuProps & { childre
       }}
     >
       <ContextMenu
-        items={<NodeMenuItems {...step} at={at} />}
+        items={<NodeMenuItems {...step} at={at} onGoOn={(next) => (goOn.current = next)} />}
+        onCloseAutoFocus={(event) => {
+          if (!goOn.current) return
+          event.preventDefault()
+          goOn.current()
+          goOn.current = undefined
+        }}
         onOpenChange={(isOpen) => {
           if (isOpen) useFlowBuilderStore.getState().selectNode(step.nodeId)
         }}

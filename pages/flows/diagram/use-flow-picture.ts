@@ -1,12 +1,15 @@
 /** The picture of the builder's flow, kept as it is wherever nothing has changed. */
 import { applyNodeChanges, type NodeChange } from '@xyflow/react'
 import { useCallback, useMemo, useState } from 'react'
+import { channelChipLabel } from '@/chat/composer/chips'
+import { useDMs, useTopics } from '@/core/data/shared-lists'
 import { useIntegrationLogos } from '@/integrations/use-integration-logos'
 import { useCheckContext } from '../builder/check-context'
 import { flowValidationIssues } from '../builder/check-graph'
 import { useFlowBuilderStore } from '../builder/flow-store'
 import { nodeRunStatuses } from '../runs/node-run-status'
 import { useConnectedActions, useConnectedTriggers } from '../steps/connected-apps'
+import type { PlaceNames } from '../steps/step-kind'
 import type { LayoutDirection } from './canvas-sizes'
 import { type CanvasNode, type FlowPicture, type FlowProvider, layoutFlowGraph } from './layout-flow-graph'
 
@@ -66,18 +69,32 @@ function carriedOver(picture: FlowPicture, before: FlowPicture, shown: CanvasNod
   return isUnchanged ? shown : nodes
 }
 
+function usePlaceNames(): PlaceNames {
+  const { topics } = useTopics()
+  const { dms } = useDMs({ poll: false })
+  return useMemo(
+    () =>
+      new Map([
+        ...topics.map(({ id, title }): [string, string] => [id, channelChipLabel(title)]),
+        ...dms.map((dm): [string, string] => [dm.id, dm.title || dm.display_name || 'Direct message']),
+      ]),
+    [topics, dms],
+  )
+}
+
 export function useFlowPicture(direction: LayoutDirection) {
   const graph = useFlowBuilderStore((state) => state.graph)
   const run = useFlowBuilderStore((state) => state.lastRunResult)
   const { data: triggers } = useConnectedTriggers()
   const providers = useProviders()
+  const places = usePlaceNames()
   const context = useCheckContext()
 
-  const statuses = useMemo(() => nodeRunStatuses(graph.nodes, run), [graph.nodes, run])
+  const statuses = useMemo(() => nodeRunStatuses(graph, run), [graph, run])
   const issues = useMemo(() => flowValidationIssues(graph, context), [graph, context])
   const picture = useMemo(
-    () => layoutFlowGraph(graph, statuses, direction, providers, issues, triggers ?? []),
-    [graph, statuses, direction, providers, issues, triggers],
+    () => layoutFlowGraph(graph, statuses, direction, providers, issues, triggers ?? [], places),
+    [graph, statuses, direction, providers, issues, triggers, places],
   )
 
   const [shown, setShown] = useState({ picture, nodes: picture.nodes })

@@ -32,6 +32,14 @@ function edgesAt(end: 'from' | 'to') {
 export const edgesFrom = edgesAt('from')
 const edgesInto = edgesAt('to')
 
+/** The given steps with all that follow them. */
+export function stepsFrom(graph: Pick<FlowGraph, 'edges'>, ids: readonly string[]): ReadonlySet<string> {
+  const found = new Set(ids)
+  // What is added while it is gone through comes later.
+  for (const id of found) for (const { to } of edgesFrom(graph, id)) found.add(to)
+  return found
+}
+
 /** The first of them is the previous step, whose output is "input". */
 export const directPredecessorIds = (graph: FlowGraph, id: string): string[] =>
   edgesInto(graph, id).map(({ from }) => from)

@@ -18,16 +18,17 @@ const parseWidth = panelWidthParser({ min: MIN_WIDTH, max: MAX_WIDTH, usual: 340
 
 type FlowPanelTab = 'config' | 'execution' | 'history'
 
-/** The panel follows what happens: a run that begins or ends, and a step that is picked. */
+/** The panel follows what happens: a run that begins, and a step that is picked. */
 export function useFlowPanelTab(isRunning: boolean) {
   const [search] = useSearchParams()
-  const selected = useFlowBuilderStore((state) => state.selectedNodeId)
+  const request = useFlowBuilderStore((state) => state.settingsRequest)
   const [tab, setTab] = useState<FlowPanelTab>(search.get('panel') === 'history' ? 'history' : 'config')
-  const [seen, setSeen] = useState({ isRunning, selected })
-  if (seen.isRunning !== isRunning || seen.selected !== selected) {
-    setSeen({ isRunning, selected })
+  const [seen, setSeen] = useState({ isRunning, request })
+  if (seen.isRunning !== isRunning || seen.request !== request) {
+    setSeen({ isRunning, request })
     if (isRunning && !seen.isRunning) setTab('execution')
-    else if (selected !== null && tab !== 'history') setTab('config')
+    else if (request && request !== seen.request && (request.takesFocus || tab !== 'history'))
+      setTab('config')
   }
   return [tab, setTab] as const
 }

@@ -1,12 +1,12 @@
 import { CircleAlert, Trash2 } from 'lucide-react'
-import { useMemo } from 'react'
+import { useEffect, useMemo, useRef } from 'react'
 import type { FlowNode } from '@/core/flow-graph'
 import { Button } from '@/ui/button'
 import { cn } from '@/ui/cn'
 import { useCheckContext } from '../builder/check-context'
 import { validateFlowNode } from '../builder/check-graph'
 import { useFlowBuilderStore } from '../builder/flow-store'
-import { deleteStep } from '../diagram/canvas-keys'
+import { deleteStep, focusStep } from '../diagram/canvas-keys'
 import { findNode } from '../graph/read-graph'
 import { textOf } from '../inputs/json-text'
 import { StepPanel } from '../panels/step-panels'
@@ -57,6 +57,13 @@ export function StepSettings() {
   )
   const isReadOnly = useFlowBuilderStore((state) => state.readOnly)
   const agentEdits = useFlowBuilderStore((state) => state.past.length)
+  const settings = useRef<HTMLFieldSetElement>(null)
+  const takesFocus = useFlowBuilderStore((state) => state.settingsRequest?.takesFocus === true)
+  useEffect(() => {
+    if (!takesFocus) return
+    settings.current?.querySelector('input')?.focus()
+    useFlowBuilderStore.setState({ settingsRequest: null })
+  }, [takesFocus])
   if (!node)
     return (
       <p className="m-auto max-w-60 p-6 text-center text-sm text-muted-foreground">
@@ -65,9 +72,21 @@ export function StepSettings() {
     )
   return (
     // What is changed while an agent works would be neither saved nor kept. What the agent has changed shows anew.
+    // oxlint-disable-next-line jsx-a11y/no-noninteractive-element-interactions -- leads from its fields back to the card
     <fieldset
       key={`${node.id} ${agentEdits}`}
+      ref={settings}
       disabled={isReadOnly}
+      onKeyDown={({ key, target, currentTarget, defaultPrevented, nativeEvent }) => {
+        // What opens from a field has Escape for itself.
+        if (
+          key === 'Escape' &&
+          !defaultPrevented &&
+          !nativeEvent.isComposing &&
+          currentTarget.contains(target as Node)
+        )
+          focusStep(node.id)
+      }}
       className="flex min-w-0 flex-col gap-4 p-4"
     >
       <FlowStepHeader node={node} />

@@ -12,22 +12,21 @@ import { Input } from '@/ui/input'
 import { Select, SelectItem } from '@/ui/select'
 import { textOf, writeText } from '../inputs/json-text'
 import { TemplateInput } from '../inputs/template-input'
+import { destinationLabel } from '../steps/kinds/message'
 import { isTemplate } from '../variables/template-text'
 import { PanelForm, PanelNote, StepOutputs, useStepConfig, type StepPanelProps } from './panel-parts'
 import { type ComboboxItem, SearchableCombobox } from './searchable-combobox'
 
 const MESSAGE_DESTINATIONS = [
-  { value: 'dm', label: 'Direct message', help: 'Post into an existing DM thread.', Target: DmTarget },
-  { value: 'topic', label: 'Channel', help: 'Post into a Discuss channel.', Target: ChannelTarget },
+  { value: 'dm', help: 'Post into an existing DM thread.', Target: DmTarget },
+  { value: 'topic', help: 'Post into a Discuss channel.', Target: ChannelTarget },
   {
     value: 'agent_session',
-    label: 'Existing agent session',
     help: 'Post into an agent thread. Wakes the agent for agent threads.',
     Target: ThreadTarget,
   },
   {
     value: 'new_agent_session',
-    label: 'New agent session',
     help: 'Create a project-linked agent thread, send the message, and wake the agent. Does not wait for a reply.',
     Target: NewThreadTarget,
   },
@@ -52,9 +51,9 @@ export function MessageConfigPanel({ node }: StepPanelProps) {
           placeholder="Choose destination"
           onValueChange={(next) => change({ destination: next })}
         >
-          {MESSAGE_DESTINATIONS.map(({ value, label }) => (
+          {MESSAGE_DESTINATIONS.map(({ value }) => (
             <SelectItem key={value} value={value}>
-              {label}
+              {destinationLabel(value)}
             </SelectItem>
           ))}
         </Select>

@@ -57,8 +57,10 @@ function WebhookAddress({ flowId }: { flowId: string }) {
   }
   const create = useCachedMutation({
     ...options,
-    mutationFn: () => flowApi.createWebhookSecret(flowId),
-    onSuccess: reveal,
+    mutationFn: async () => {
+      reveal(await flowApi.createWebhookSecret(flowId))
+      await flowApi.setWebhookEnabled(flowId, true)
+    },
   })
   const rotate = useCachedMutation({
     ...options,
@@ -99,7 +101,7 @@ function WebhookAddress({ flowId }: { flowId: string }) {
       {url && <RevealedUrl url={url} />}
       {prefix && (!url || !enabled) && (
         <PanelNote>
-          Webhook {enabled ? 'enabled' : 'paused'} · URL ends with <Code>{`…${prefix}`}</Code>.{' '}
+          Webhook {enabled ? 'on' : 'off'} · URL ends with <Code>{`…${prefix}`}</Code>.{' '}
           {enabled
             ? 'The URL is shown only once; rotate to get a new one.'
             : 'Turn the flow on to resume the same URL.'}

@@ -38,18 +38,21 @@ interface PickProps {
 const grid = 'grid grid-cols-2 gap-1.5'
 
 function StepTemplateTile({ template, onPick }: PickProps & { template: StepTemplate }) {
-  const { label, icon: Icon = Puzzle, logoUrl } = template
+  const { label, app, icon: Icon = Puzzle, logoUrl } = template
   return (
     <button
       type="button"
-      title={label}
+      title={app ? `${label} · ${app}` : label}
       onClick={() => onPick(template)}
       className="flex h-10 min-w-0 items-center gap-2.5 rounded-lg border border-border px-2 text-left text-sm transition-colors hover:border-border-strong hover:bg-hover"
     >
       <span className="grid size-6 shrink-0 place-items-center rounded-md bg-muted text-muted-foreground">
         {logoUrl ? <img src={logoUrl} alt="" className="size-4 object-contain" /> : <Icon />}
       </span>
-      <span className="truncate">{label}</span>
+      <span className="min-w-0 leading-4">
+        <span className="block truncate">{label}</span>
+        {app && <span className="block truncate text-xs text-muted-foreground">{app}</span>}
+      </span>
     </button>
   )
 }

@@ -22,6 +22,8 @@ export const DEFAULT_STEP_CATEGORY: StepCategoryId = 'explore'
 export interface StepTemplate {
   key: string
   label: string
+  /** The application that does it, if it isn't this one. */
+  app?: string
   description?: string
   categories: readonly StepCategoryId[]
   icon?: LucideIcon
@@ -43,6 +45,9 @@ export interface StepTemplateGroup {
   unavailable?: string
 }
 
+const appLabel = ({ provider_label, provider }: FlowActionProvider): string =>
+  provider_label?.trim() || provider
+
 const noFields = () => ({ type: 'object', properties: {} })
 
 function actionTemplate(app: FlowActionProvider, action: FlowAction): StepTemplate {
@@ -63,6 +68,7 @@ function actionTemplate(app: FlowActionProvider, action: FlowAction): StepTempla
   return {
     key: `app:${provider}:${name}`,
     label,
+    app: appLabel(app),
     categories: ['integrations', 'explore'],
     ...(description && { description }),
     ...(logo_url && { logoUrl: logo_url }),
@@ -74,7 +80,7 @@ export const integrationStepGroups = (apps: readonly FlowActionProvider[]): Step
   apps.map((app) => ({
     key: `provider:${app.provider}`,
     provider: app.provider,
-    label: app.provider_label?.trim() || app.provider,
+    label: appLabel(app),
     ...(app.logo_url && { logoUrl: app.logo_url }),
     actions: (app.actions ?? []).map((action) => actionTemplate(app, action)),
     ...(app.unavailable && { unavailable: app.unavailable }),

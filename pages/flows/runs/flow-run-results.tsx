@@ -8,8 +8,9 @@ import { StepRunStatusIcon } from './step-run-status-icon'
 /** The run that the builder shows, along the steps of the flow. */
 export function FlowRunResults() {
   const run = useFlowBuilderStore((state) => state.lastRunResult)
-  const nodes = useFlowBuilderStore((state) => state.graph.nodes)
-  const results = useMemo(() => stepResults(nodes, run), [nodes, run])
+  const graph = useFlowBuilderStore((state) => state.graph)
+  const results = useMemo(() => stepResults(graph, run), [graph, run])
+  const { nodes } = graph
   if (!run)
     return (
       <p className="m-auto max-w-60 p-6 text-center text-sm text-muted-foreground">

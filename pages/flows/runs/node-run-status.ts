@@ -1,9 +1,10 @@
 /** How far the last run has come, for each step of the canvas. */
 import { cutText } from '@/core/cut-text'
 import type { FlowRun, FlowStepResult } from '@/core/endpoints/flows'
-import type { FlowNode } from '@/core/flow-graph'
+import type { FlowGraph, FlowNode } from '@/core/flow-graph'
 import { isRecord, textValue } from '@/core/json-record'
-import { isTrigger } from '../steps/step-kinds'
+import { edgesFrom, stepsFrom } from '../graph/read-graph'
+import { isTrigger, stepKind } from '../steps/step-kinds'
 
 export type StepRunState = 'idle' | 'running' | 'success' | 'failed' | 'skipped'
 
@@ -99,12 +100,28 @@ interface StepInRun {
   result: FlowStepResult | undefined
 }
 
+/** What those say that a step repeats: the run itself tells of the step only when it is done. */
+function repeatedState(graph: FlowGraph, node: FlowNode, run: FlowRun): StepRunState | undefined {
+  const { repeats } = stepKind(node.type)
+  const first =
+    repeats === undefined ? [] : edgesFrom(graph, node.id).filter(({ label }) => label === repeats)
+  const repeated = stepsFrom(
+    graph,
+    first.map(({ to }) => to),
+  )
+  const results = (run.output ?? []).filter(({ node_id }) => repeated.has(node_id ?? ''))
+  if (results.length === 0) return undefined
+  if (results.some(({ success }) => !success)) return 'failed'
+  return run.status === 'RUNNING' ? 'running' : 'success'
+}
+
 /** What the run says of each step, by its id. A step that ran several times shows its last run. */
 export function stepResults(
-  nodes: readonly FlowNode[],
+  graph: FlowGraph,
   run: FlowRun | null | undefined,
 ): ReadonlyMap<string, StepInRun> {
   if (!run) return new Map()
+  const { nodes } = graph
   const results = run.output ?? []
   const byId = new Map(results.flatMap((result) => (result.node_id ? [[result.node_id, result]] : [])))
   // What is known to be another step's doesn't speak for one of the same name.
@@ -113,11 +130,13 @@ export function stepResults(
     results.filter(({ node_id }) => !ids.has(node_id ?? '')).map((result) => [result.step_name, result]),
   )
   return new Map(
-    nodes.map(({ id, name, type }) => {
+    nodes.map((node) => {
+      const { id, name } = node
       const result = byId.get(id) ?? byName.get(name)
-      const status = stepRunStatus(result, name, run)
+      const status =
+        (result ? undefined : repeatedState(graph, node, run)) ?? stepRunStatus(result, name, run)
       // What has started the run was reached, whether the run tells of it or not.
-      const isStart = isTrigger({ type }) && (status === 'skipped' || status === 'idle')
+      const isStart = isTrigger(node) && (status === 'skipped' || status === 'idle')
       return [id, { status: isStart ? 'success' : status, result }]
     }),
   )
@@ -125,12 +144,12 @@ export function stepResults(
 
 /** For the cards of the canvas. Steps that say nothing of themselves are left out. */
 export function nodeRunStatuses(
-  nodes: readonly FlowNode[],
+  graph: FlowGraph,
   run: FlowRun | null | undefined,
 ): ReadonlyMap<string, NodeRunStatus> {
   const statuses = new Map<string, NodeRunStatus>()
-  const triggers = new Set(nodes.filter(isTrigger).map(({ id }) => id))
-  for (const [id, { status, result }] of stepResults(nodes, run)) {
+  const triggers = new Set(graph.nodes.filter(isTrigger).map(({ id }) => id))
+  for (const [id, { status, result }] of stepResults(graph, run)) {
     if (status === 'idle' || (!result && triggers.has(id))) continue
     const error = errorOf(result, status)
     const responsePreview = status === 'failed' ? undefined : runOutputPreview(result?.output)

@@ -1,23 +1,21 @@
 import { Button } from '@/ui/button'
 import { Dialog } from '@/ui/dialog'
-import { Field } from '@/ui/field'
-import { Input } from '@/ui/input'
-import type { SchemaField } from '../graph/schema-fields'
-import { useFirstFields } from '../inputs/use-first-fields'
-import { isNumeric } from './run-input'
+import { TriggerInputForm } from '../triggers/trigger-input-form'
+import { type InputTexts, type TriggerInputField, triggerInputKind } from '../triggers/trigger-inputs'
 
 interface RunInputDialogProps {
   open: boolean
-  fields: readonly SchemaField[]
-  values: ReadonlyMap<string, string>
-  onChange: (values: ReadonlyMap<string, string>) => void
+  fields: readonly TriggerInputField[]
+  values: InputTexts
+  onChange: (values: InputTexts) => void
   onClose: () => void
   onRun: () => void
 }
 
 export function RunInputDialog({ open, fields, values, onChange, onClose, onRun }: RunInputDialogProps) {
-  const isComplete = fields.every(({ name, required }) => !required || values.get(name)?.trim())
-  const { drawn, more } = useFirstFields(fields)
+  const isComplete = fields.every(
+    (field) => !field.required || triggerInputKind(field) === 'boolean' || values[field.name]?.trim(),
+  )
   return (
     <Dialog
       open={open}
@@ -40,31 +38,12 @@ export function RunInputDialog({ open, fields, values, onChange, onClose, onRun 
     >
       <form
         id="run-input"
-        className="flex flex-col gap-4"
         onSubmit={(event) => {
           event.preventDefault()
           if (isComplete) onRun()
         }}
       >
-        {fields.length === 0 && (
-          <p className="text-muted-foreground">No input fields defined on the trigger.</p>
-        )}
-        {drawn.map((field) => (
-          <Field
-            key={field.name}
-            id={`run-${field.name}`}
-            label={field.required ? `${field.name} *` : field.name}
-            hint={field.description}
-          >
-            <Input
-              inputMode={isNumeric(field) ? 'decimal' : undefined}
-              placeholder={field.type === 'boolean' ? 'true / false' : undefined}
-              value={values.get(field.name) ?? ''}
-              onChange={({ target }) => onChange(new Map(values).set(field.name, target.value))}
-            />
-          </Field>
-        ))}
-        {more}
+        <TriggerInputForm fields={fields} values={values} onChange={onChange} />
       </form>
     </Dialog>
   )

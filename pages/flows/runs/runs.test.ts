@@ -1,6 +1,6 @@
 import { describe, expect, it, vi } from 'vitest'
 import type { FlowRun, FlowStepResult } from '@/core/endpoints/flows'
-import { step } from '../graph/testing'
+import { graphOf, step } from '../graph/testing'
 import { nodeRunStatuses, runOutputPreview } from './node-run-status'
 import {
   failedStepName,
@@ -62,8 +62,19 @@ describe('the card of a step', () => {
       { status: 'skipped' },
     ],
   ])('%s', (_what, run, status) =>
-    expect(nodeRunStatuses([named('a', 'Read'), named('b', 'Read')], run).get('a')).toEqual(status),
+    expect(nodeRunStatuses(graphOf([], named('a', 'Read'), named('b', 'Read')), run).get('a')).toEqual(
+      status,
+    ),
   )
+
+  it('of a loop is what the steps say that it repeats', () => {
+    const graph = graphOf(['start each', 'each read body'], step('each', 'LOOP'), step('read', 'HTTP'))
+    const of = (fields: Partial<FlowRun>) => nodeRunStatuses(graph, run(fields)).get('each')?.status
+    const failed = result('read', { node_id: 'read', success: false })
+    expect(of({ status: 'FAILED', output: [failed] })).toBe('failed')
+    expect(of({ status: 'RUNNING', output: [result('read', { node_id: 'read' })] })).toBe('running')
+    expect(of({ status: 'FAILED', output: [] })).toBe('skipped')
+  })
 
   it.each<[output: unknown, preview: string | undefined]>([
     ['  ', undefined],

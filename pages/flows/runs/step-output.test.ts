@@ -1,20 +1,5 @@
 import { expect, it } from 'vitest'
-import type { FlowTriggerConfig } from '@/core/flow-graph'
-import { readRunInput, runInputFields } from './run-input'
 import { agentStepOutput, isHttpResponse, jsonBlock, primaryTextField } from './step-output'
-
-it.each([
-  ['number', '12', 12],
-  ['integer', '12a', '12a'],
-  ['number', ' ', ' '],
-  ['number', '1e999', '1e999'],
-  ['boolean', '1', true],
-  ['boolean', 'yes', false],
-  ['string', ' 12 ', ' 12 '],
-])('starts a run with %s %j as %j', (type, text, value) => {
-  const trigger: FlowTriggerConfig = { type: 'manual', input_schema: { properties: { day: { type } } } }
-  expect(readRunInput(runInputFields(trigger), new Map([['day', text]]))).toEqual({ day: value })
-})
 
 it('finds what a step says', () => {
   expect(primaryTextField({ reply: 'no', text: '', content: 3, response: 'yes' })).toBe('yes')

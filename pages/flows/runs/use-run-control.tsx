@@ -1,15 +1,21 @@
 import { useEffect, useRef, useState, useSyncExternalStore } from 'react'
 import { useAuth } from '@/core/accounts/auth-provider'
 import { FlowApiError } from '@/core/endpoints/flows'
+import { messageOf } from '@/core/message-of'
 import { useCompanyEvents } from '@/core/realtime/company-events'
 import { useWebSocket } from '@/core/realtime/web-socket-provider'
 import { useCheckContext } from '../builder/check-context'
 import { firstInvalidNodeId } from '../builder/check-graph'
 import { useFlowBuilderStore } from '../builder/flow-store'
 import { flowTriggerConfig } from '../builder/stored-graph'
-import type { SchemaField } from '../graph/schema-fields'
+import { triggerInputSchema } from '../steps/trigger-kinds'
+import {
+  type InputTexts,
+  readTriggerInput,
+  type TriggerInputField,
+  triggerInputFields,
+} from '../triggers/trigger-inputs'
 import { RunControl } from './run-control'
-import { readRunInput, runInputFields } from './run-input'
 import { RunInputDialog } from './run-input-dialog'
 
 interface RunControlOptions {
@@ -47,25 +53,28 @@ export function useRunControl(flowId: string, { onInvalidStep }: RunControlOptio
   const start = (input?: Record<string, unknown>) => {
     if (showInvalidStep()) return
     control.start(input).catch((error: unknown) => {
-      if (error instanceof FlowApiError && error.details.length > 0) showInvalidStep()
-      else console.warn('[flows] the run was not started', error)
+      useFlowBuilderStore.setState({
+        saveError: messageOf(error, 'Could not start the run'),
+        saveErrorDetails: error instanceof FlowApiError ? error.details : [],
+      })
+      showInvalidStep()
     })
   }
 
-  const [asked, setAsked] = useState<{ fields: readonly SchemaField[]; isOpen: boolean }>({
+  const [asked, setAsked] = useState<{ fields: readonly TriggerInputField[]; isOpen: boolean }>({
     fields: [],
     isOpen: false,
   })
-  const [values, setValues] = useState<ReadonlyMap<string, string>>(new Map())
+  const [values, setValues] = useState<InputTexts>({})
   const close = () => setAsked({ ...asked, isOpen: false })
   const run = () => {
     if (showInvalidStep()) return
-    const fields = runInputFields(flowTriggerConfig(useFlowBuilderStore.getState().graph))
+    const trigger = flowTriggerConfig(useFlowBuilderStore.getState().graph)
+    const fields = triggerInputFields(triggerInputSchema(trigger))
     if (fields.length === 0) {
       start()
       return
     }
-    setValues(new Map(fields.map(({ name }) => [name, values.get(name) ?? ''])))
     setAsked({ fields, isOpen: true })
   }
   const dialog = (
@@ -77,7 +86,7 @@ export function useRunControl(flowId: string, { onInvalidStep }: RunControlOptio
       onClose={close}
       onRun={() => {
         close()
-        start(readRunInput(asked.fields, values))
+        start(readTriggerInput(asked.fields, values))
       }}
     />
   )

@@ -35,11 +35,14 @@ export interface CheckedStep {
   hasBranch: (label: string) => boolean
 }
 
+/** What channels and direct messages are called, by their ids. */
+export type PlaceNames = ReadonlyMap<unknown, string>
+
 /** The card that shows the step on the canvas. */
 export interface StepCard {
   kind: 'triggerNode' | 'actionNode' | 'routerNode' | 'aiNode' | 'loopNode' | 'utilityNode'
   /** The line below the step's name, in place of the name of its kind. */
-  subtitle?: (config: JsonRecord) => string
+  subtitle?: (config: JsonRecord, places: PlaceNames) => string
 }
 
 type StepCategory = 'ai' | 'utility'

@@ -21,6 +21,20 @@ it.each([
   expect(fieldsOf({ [name]: schema }).map(triggerInputKind)).toEqual([kind])
 })
 
+it.each([
+  ['number', '12', 12],
+  ['integer', '12a', '12a'],
+  ['number', ' ', ' '],
+  ['number', '1e999', '1e999'],
+  ['boolean', '1', true],
+  ['array', '[1, 2, 3]', [1, 2, 3]],
+  ['string', ' 12 ', ' 12 '],
+])('reads %s %j as %j', (type, text, value) => {
+  expect(readTriggerInput(fieldsOf({ it: { type } }), { it: text })).toEqual({ it: value })
+  // Older schemas list their fields alone.
+  expect(readTriggerInput(triggerInputFields({ it: { type } }), { it: text })).toEqual({ it: value })
+})
+
 it('keeps values of their own kinds, and what can not be read as it was typed', () => {
   const fields = fieldsOf(
     {

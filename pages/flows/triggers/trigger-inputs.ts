@@ -1,7 +1,7 @@
 /** What each run of a flow is given, as people enter it: one text for each field. */
 import { isFilledText, isRecord, type JsonRecord } from '@/core/json-record'
 import { fromTimeField, toTimeField } from '@/core/time-text'
-import { requiredNames, schemaProperties } from '../graph/schema-fields'
+import { requiredNames, schemaFieldList, schemaFromFieldList, schemaProperties } from '../graph/schema-fields'
 
 export interface TriggerInputField {
   name: string
@@ -19,7 +19,9 @@ function typeOf({ type, properties }: JsonRecord): string {
   return properties ? 'object' : 'string'
 }
 
-export function triggerInputFields(schema: unknown): TriggerInputField[] {
+export function triggerInputFields(stored: unknown): TriggerInputField[] {
+  // Older ones list the fields without saying that they do.
+  const schema = schemaProperties(stored).length > 0 ? stored : schemaFromFieldList(schemaFieldList(stored))
   const required = requiredNames(schema)
   return schemaProperties(schema).map(([name, given]) => {
     const property = isRecord(given) ? given : {}
@@ -81,7 +83,7 @@ function readValue(field: TriggerInputField, text: string): unknown {
     case 'boolean':
       return text === 'true' || text === '1'
     case 'number':
-      return text.trim() === '' || Number.isNaN(Number(text)) ? text : Number(text)
+      return text.trim() === '' || !Number.isFinite(Number(text)) ? text : Number(text)
     case 'json':
       if (text.trim() === '') return field.type === 'array' ? [] : {}
       return readJsonText(text)

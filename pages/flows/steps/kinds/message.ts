@@ -2,12 +2,22 @@ import { MessageSquare } from 'lucide-react'
 import { type JsonRecord, textValue } from '@/core/json-record'
 import { isBlank, outputObject, type StepKind } from '../step-kind'
 
-/** What each destination needs to be found. */
-const ADDRESSES = new Map([
-  ['dm', { fields: ['dm_id'], missing: 'DM id is required' }],
-  ['topic', { fields: ['topic_id'], missing: 'Channel id is required' }],
-  ['agent_session', { fields: ['session_id', 'thread_id'], missing: 'Session id or thread id is required' }],
-  ['new_agent_session', { fields: ['project_id'], missing: 'Project id is required' }],
+/** What each destination is called, and needs to be found. */
+const DESTINATIONS = new Map([
+  ['dm', { label: 'Direct message', fields: ['dm_id'], missing: 'DM id is required' }],
+  ['topic', { label: 'Channel', fields: ['topic_id'], missing: 'Channel id is required' }],
+  [
+    'agent_session',
+    {
+      label: 'Existing agent session',
+      fields: ['session_id', 'thread_id'],
+      missing: 'Session id or thread id is required',
+    },
+  ],
+  [
+    'new_agent_session',
+    { label: 'New agent session', fields: ['project_id'], missing: 'Project id is required' },
+  ],
 ])
 
 function checkDestination(config: JsonRecord): string[] {
@@ -15,9 +25,12 @@ function checkDestination(config: JsonRecord): string[] {
   if (!destination) return ['Destination is required']
   if (destination === 'project')
     return ['Project channels were removed — post to a channel or an agent thread instead']
-  const address = ADDRESSES.get(destination)
+  const address = DESTINATIONS.get(destination)
   return address?.fields.every((field) => isBlank(config[field])) ? [address.missing] : []
 }
+
+export const destinationLabel = (destination: string): string =>
+  DESTINATIONS.get(destination)?.label ?? destination
 
 export const messageStep: StepKind = {
   type: 'MESSAGE',
@@ -25,8 +38,12 @@ export const messageStep: StepKind = {
   look: { icon: MessageSquare, accent: 'bg-hue-pink/12 text-hue-pink', label: 'Message' },
   card: {
     kind: 'utilityNode',
-    subtitle: ({ message, destination }) =>
-      isBlank(message) ? 'Configure destination' : (textValue(destination) ?? 'message'),
+    subtitle(config, places) {
+      if (isBlank(config.message)) return 'Configure destination'
+      const destination = DESTINATIONS.get(textValue(config.destination) ?? '')
+      const place = destination?.fields.map((field) => places.get(config[field])).find(Boolean)
+      return place ?? destination?.label ?? 'Message'
+    },
   },
   offer: {
     id: 'message',
