@@ -1,6 +1,6 @@
 /**
- * Ends a program with everything that it started, also when the host itself is killed: a small process beside it
- * reads from a pipe that only the host holds, and does its work once that pipe closes.
+ * Ends a program with its whole process group, also when the host itself is killed: a small process beside it reads
+ * from a pipe that only the host holds. What has left the group, as servers do, may serve on until the host ends.
  */
 import { type ChildProcess, spawn } from 'node:child_process'
 
@@ -8,25 +8,35 @@ import { type ChildProcess, spawn } from 'node:child_process'
 const PATIENCE_S = 3
 
 /**
- * Each process of the group has the program's id for the group's. What has left it is known by its environment, which
- * `sed` itself must not seem to have.
+ * Each process of the group has the program's id for the group's. One that has left it is known by its environment,
+ * which `sed` itself must not seem to have. The first line ends the group, the end of the pipe ends everything.
  */
 const GUARD = `
+group=$1 mark=$2
+members() { kill -s 0 -- "-$group" && echo "-$group"; }
+strays() { ps axeww -o pid=,command= | sed -n "s/^ *\\([0-9]*\\) .*[O]RVEL_PROCESS_GROUP=$mark.*/\\1/p"; }
+end() {
+  found=$("$1")
+  [ -n "$found" ] || return 0
+  kill -s TERM -- $found
+  left=${PATIENCE_S * 10}
+  while [ $left -gt 0 ]; do
+    sleep 0.1
+    found=$("$1")
+    [ -n "$found" ] || return 0
+    left=$((left - 1))
+  done
+  kill -s KILL -- $found
+}
 read -r _
-strays() { ps axeww -o pid=,command= | sed -n "s/^ *\\([0-9]*\\) .*[O]RVEL_PROCESS_GROUP=$1.*/\\1/p"; }
-signal() { kill -s "$1" -- "-$2" $(strays "$3"); }
-signal TERM "$1" "$2"
-left=${PATIENCE_S * 10}
-while [ $left -gt 0 ]; do
-  sleep 0.1
-  kill -s 0 -- "-$1" || [ -n "$(strays "$2")" ] || exit 0
-  left=$((left - 1))
-done
-signal KILL "$1" "$2"`
+end members
+[ -n "$(strays)" ] || exit 0
+cat > /dev/null
+end strays`
 
 /**
  * The program must lead a process group of its own, and have the mark in its environment as ORVEL_PROCESS_GROUP.
- * Answers what ends them all; repeating that does no harm.
+ * Answers what ends the group; repeating that does no harm.
  */
 export function guardProcessGroup(program: ChildProcess, mark: string): () => void {
   const { pid } = program
@@ -50,5 +60,5 @@ export function guardProcessGroup(program: ChildProcess, mark: string): () => vo
   guard.on('error', ({ message }) => console.warn(`[process] no guard for process ${pid}: ${message}`))
   guard.stdin.on('error', () => {}) // It has ended already.
   guard.unref()
-  return () => void guard.stdin.end()
+  return () => void guard.stdin.write('\n')
 }
