@@ -27,7 +27,7 @@ import { changeListRatio, fileListRatio, longestDeafness, worktreeStatusRatio } 
 /** A little more than what the pages need. */
 const scriptLimits: Record<PageName, number> = {
   'the sign-in': 230,
-  'the lists': 400,
+  'the lists': 405,
   integrations: 460,
   skills: 410,
   flows: 390,

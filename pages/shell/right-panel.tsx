@@ -1,4 +1,4 @@
-import { lazy, Suspense } from 'react'
+import { Suspense } from 'react'
 import { useProfilePopover } from '@/chat/place/profile-popover'
 import { useArtifactPanel } from '@/chat/place/artifact-panel'
 import { useDiscussionPanelStore } from '@/chat/place/discussion-panel'
@@ -19,18 +19,10 @@ import { changeProjectView, projectView } from '@/workspace/project-view'
 import { useShownPath } from './shown-path'
 
 const ProjectPanel = later(() => import('./project-panel/project-panel'), 'ProjectPanel')
-const UserProfilePanel = lazy(async () => ({
-  default: (await import('./user-profile-panel')).UserProfilePanel,
-}))
-const DiscussionPanel = lazy(async () => ({
-  default: (await import('./discussion/discussion-panel')).DiscussionPanel,
-}))
-const ArtifactsPanel = lazy(async () => ({
-  default: (await import('@/projects/artifacts/artifacts-panel')).ArtifactsPanel,
-}))
-const FileEditorPanel = lazy(async () => ({
-  default: (await import('@/projects/editor/file-editor-panel')).FileEditorPanel,
-}))
+const UserProfilePanel = later(() => import('./user-profile-panel'), 'UserProfilePanel')
+const DiscussionPanel = later(() => import('./discussion/discussion-panel'), 'DiscussionPanel')
+const ArtifactsPanel = later(() => import('@/projects/artifacts/artifacts-panel'), 'ArtifactsPanel')
+const FileEditorPanel = later(() => import('@/projects/editor/file-editor-panel'), 'FileEditorPanel')
 
 interface PanelWishes {
   path: string

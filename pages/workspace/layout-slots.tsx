@@ -1,9 +1,7 @@
 /** What a page puts into the title bar, above itself and above its panel. */
-import { PanelRight } from 'lucide-react'
 import { type ReactNode, useLayoutEffect } from 'react'
 import { createPortal } from 'react-dom'
-import { IconButton } from '@/ui/icon-button'
-import { useLayoutStore, useRightPanelStore } from './layout-store'
+import { useLayoutStore } from './layout-store'
 
 export const PANEL_WIDTH_TRANSITION_CLASS = 'duration-180 ease-panel motion-safe:transition-[width]'
 
@@ -30,22 +28,4 @@ export function SidePanelPortal({ width, eased = false, children }: SidePanelPor
   useLayoutEffect(() => setPanelWidth(width, eased), [setPanelWidth, width, eased])
   useLayoutEffect(() => () => setPanelWidth(null), [setPanelWidth])
   return host && createPortal(children, host)
-}
-
-interface RightPanelToggleButtonProps {
-  icon?: ReactNode
-  /** What the panel is on this page. */
-  label?: string
-}
-
-export function RightPanelToggleButton({
-  icon = <PanelRight />,
-  label = 'side panel',
-}: RightPanelToggleButtonProps) {
-  const { open, toggle } = useRightPanelStore()
-  return (
-    <IconButton label={`${open ? 'Hide' : 'Show'} ${label}`} pressed={open} onClick={toggle}>
-      {icon}
-    </IconButton>
-  )
 }

@@ -37,7 +37,6 @@ interface RightPanelState {
   open: boolean
   width: number
   setOpen: (open: boolean) => void
-  toggle: () => void
   setWidth: (width: number) => void
 }
 
@@ -48,7 +47,6 @@ export const useRightPanelStore = createAtomStore(
       open: true,
       width: 320,
       setOpen: (open) => set({ open }),
-      toggle: () => set(({ open }) => ({ open: !open })),
       setWidth: (width) => set({ width }),
     }),
     { name: 'orvel:right-panel' },
