@@ -313,6 +313,18 @@ describe('the details', () => {
     expect(screen.queryByRole('button', { name: 'Approve' })).toBeNull()
   })
 
+  it('keep an answered request for access, whatever older details say', async () => {
+    const request = { id: 'r', integration_id: 'i', status: 'pending' }
+    playBackend({
+      'GET /notifications/t-a': { kind: 'integration_access', access_request: request },
+      'POST /integrations/i/access-requests/r/decide': { ...request, status: 'approved' },
+    })
+    await fill(notification('a', { kind: 'integration_access_requested' }))
+    await show(<NotificationDetail notificationId="a" onLeave={() => {}} />)
+    await act(async () => fireEvent.click(screen.getByRole('button', { name: 'Approve access' })))
+    expect(screen.getAllByText('Access granted')).toHaveLength(2)
+  })
+
   it.each([{ status: 204 }, { status: 200 }])(
     'follow a decision that is answered without a word: $status',
     async (init) => {

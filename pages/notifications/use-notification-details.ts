@@ -1,51 +1,40 @@
-import { useCallback, useState } from 'react'
+import { useAuth } from '@/core/accounts/auth-provider'
 import { isNewerPolicy } from '@/chat/engine/message/policy'
 import { useWorkspaceQuery } from '@/core/data/workspace-query'
-import type { InboxItemAccessRequest, InboxItemDetails } from '@/core/endpoints/notifications'
-import type { Sparse } from '@/core/endpoints/operation'
+import type { InboxItemDetails } from '@/core/endpoints/notifications'
 import { projectsApi } from '@/core/endpoints/projects'
 import { threadsApi } from '@/core/endpoints/threads'
+import { queryClient } from '@/core/query/query-cache'
 import { queryKeys } from '@/core/query/query-keys'
-import type { ToolCallPolicy } from '@/core/records'
 import { useInvalidateNotifications } from './inbox'
 import { fetchDetails } from './inbox-sections'
 import type { InboxNotification } from './notification-body'
 
-interface Told {
-  snapshot?: ToolCallPolicy
-  access_request?: Sparse<InboxItemAccessRequest> | undefined
+type Told = Pick<InboxItemDetails, 'snapshot' | 'access_request'>
+
+/** What a decision has answered is newer than details that don't know of it. */
+function withTold(details: InboxItemDetails, { snapshot, access_request }: Told = {}): InboxItemDetails {
+  const isNewer = snapshot && isNewerPolicy(details.snapshot, snapshot)
+  const isDecided = access_request && access_request.status !== 'pending'
+  return { ...details, ...(isNewer && { snapshot }), ...(isDecided && { access_request }) }
 }
 
-/** What a decision has answered is newer than details that were asked for before it. */
-function withTold(details: InboxItemDetails | undefined, { snapshot, access_request }: Told) {
-  if (!snapshot && !access_request) return details
-  const known = details?.snapshot
-  const isNewer = snapshot && isNewerPolicy(known, snapshot)
-  return {
-    ...details,
-    snapshot: isNewer ? snapshot : known,
-    access_request: access_request ?? details?.access_request,
-  }
-}
-
-/** How the thing stands that a notification tells of, and what the user's own decisions have made of it. */
+/** How the thing stands that a notification tells of, with what the user's own decisions have made of it. */
 export function useNotificationDetails(notification: InboxNotification) {
+  const { activeWorkspaceId } = useAuth()
   const invalidate = useInvalidateNotifications()
-  const { data, isLoading } = useWorkspaceQuery({
-    queryKey: (workspace) => queryKeys.notifications.item(workspace, notification.id),
+  const queryKey = queryKeys.notifications.item(activeWorkspaceId, notification.id)
+  const { data: details = {}, isLoading } = useWorkspaceQuery({
+    queryKey: () => queryKey,
     // One that the workspace can't know has no details, like one whose details can't be read.
-    queryFn: async () => (await fetchDetails(notification)) ?? {},
+    queryFn: async () =>
+      withTold((await fetchDetails(notification)) ?? {}, queryClient.getQueryData(queryKey)),
     staleTime: 0,
   })
-  const [told, setTold] = useState<Told>({})
-  const details = withTold(data, told) ?? {}
-  const tell = useCallback(
-    (news: Told) => {
-      setTold((before) => ({ ...before, ...news }))
-      return invalidate()
-    },
-    [invalidate],
-  )
+  const tell = (news: Told) => {
+    queryClient.patch(queryKey, (known) => withTold(known, news))
+    return invalidate()
+  }
   return { details, isLoading, tell }
 }
 

@@ -214,7 +214,8 @@ export const queryKeys = {
     all: (workspace: Id) => ['notifications', workspace],
     details: (workspace: Id, ids: readonly string[]) =>
       data<ReadonlyMap<string, InboxItemDetails>>('notifications', workspace, 'details', ids),
-    item: (workspace: Id, notification: Id) => ['notifications', workspace, 'item', notification],
+    item: (workspace: Id, notification: Id) =>
+      data<InboxItemDetails>('notifications', workspace, 'item', notification),
     preferences: (workspace: Id) => ['notification-preferences', workspace],
     /** How the user is known to the inbox service. It stays when the notifications are read anew. */
     session: (workspace: Id, user: Id) => ['inbox-session', workspace, user],
