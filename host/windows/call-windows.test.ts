@@ -46,6 +46,10 @@ test('one window a call, whose closing the main window hears of', async () => {
   await bridge.openJamCallWindow('dm', 'd1')
   await bridge.openJamCallWindow('topic', 'd1')
   const [, first, second] = host.runtime.windows()
+  expect([first, second].map((window) => [window?.visible, window?.focused])).toEqual([
+    [true, false],
+    [true, false],
+  ])
   expect([first, second].map((window) => window?.page.getURL().split('#')[1])).toEqual([
     '/jam/dms/d1/call',
     '/jam/topics/d1/call',

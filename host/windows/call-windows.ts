@@ -21,7 +21,9 @@ export function registerCallWindows(host: Host): void {
       bringForward(open)
       return
     }
-    const window = runtime.createWindow({ ...jamPopupWindowOptions(host), show: true })
+    const window = runtime.createWindow(jamPopupWindowOptions(host))
+    // It rings by itself: whoever is writing elsewhere goes on there.
+    window.showInactive()
     callWindows.set(key, window)
     window.on('closed', () => {
       callWindows.delete(key)
