@@ -1,4 +1,4 @@
-import { expect, test, vi } from 'vitest'
+import { beforeEach, expect, test, vi } from 'vitest'
 import { authState } from '@/core/accounts/auth-state'
 import { threadsApi } from '@/core/endpoints/threads'
 import { queryKeys } from '@/core/query/query-keys'
@@ -20,6 +20,11 @@ test.each([
   expect(Object.values(threadTexts({ id: 't', ...hit }))).toEqual(texts),
 )
 
+beforeEach(() => {
+  authState.setState({ activeWorkspaceId: 'W' })
+  fillCache(queryKeys.discuss.topics('W'), [{ id: 'channel', title: 'launch' }])
+})
+
 const lookups = { users: [{ id: 'u', name: 'Mina' }] }
 
 test.each([
@@ -27,6 +32,14 @@ test.each([
     'the found piece, without the mention that it cuts',
     { highlight: { content: ['er:x>> ask\n<<user:u>> <em>now</em>'] }, source: { sender_name: 'Teo' } },
     ['ask @Mina now', 'Teo'],
+  ],
+  [
+    'the found word within what is seen, and in which conversation it stands',
+    {
+      highlight: { content: [`${LONG}of the **green <em>parka</em>** \`now\``] },
+      source: { sender_name: 'Orvel', thread_id: 'channel' },
+    },
+    ['…word of the green parka now', 'Orvel · #launch'],
   ],
   ['its beginning', { source: { content: LONG, sender_user_id: 'u2' } }, [`${LONG.slice(0, 79)}…`, 'u2']],
   ['that it is empty', { source: { content: ' ' } }, ['(empty message)', 'Unknown']],
@@ -53,8 +66,6 @@ test('hits lead to their conversations', () => {
 })
 
 test('a found message opens the page that its conversation has', async () => {
-  authState.setState({ activeWorkspaceId: 'W' })
-  fillCache(queryKeys.discuss.topics('W'), [{ id: 'channel' }])
   fillCache(queryKeys.discuss.dms('W'), [{ id: 'dm' }])
   vi.spyOn(threadsApi, 'get').mockImplementation(async (id) => {
     if (id === 'gone') throw new Error('There is no such thread.')

@@ -9,6 +9,8 @@ import { projectThreadPath } from '@/core/paths'
 import { queryClient } from '@/core/query/query-cache'
 import type { KeyOf } from '@/core/query/query-engine'
 import { queryKeys } from '@/core/query/query-keys'
+import { previewText } from '@/ui/preview-text'
+import { shellNames } from '@/workspace/page-names'
 
 const MOST_CHARACTERS = 80
 
@@ -25,7 +27,19 @@ const foundIn = <Source>({ highlight }: SearchHit<Source>, field: keyof Source):
   highlight?.[field]?.[0]?.replace(/<\/?em>/g, '')
 
 const plain = (markup: string, lookups?: MentionLookups): string =>
-  markupToPlainText(markup, lookups).replace(/\s+/g, ' ').trim()
+  previewText(markupToPlainText(markup, lookups)).replace(/\s+/g, ' ').trim()
+
+/** So much of a row is seen in a narrow window too. */
+const IN_SIGHT = 40
+const WORDS_BEFORE = 20
+
+/** Begins shortly before the word that was found, where a row would else end before it. */
+function fromFoundWord(text: string, [piece = '']: string[] = []): string {
+  const word = /<em>(.+?)<\/em>/s.exec(piece)?.[1] ?? ''
+  const place = text.toLowerCase().indexOf(word.toLowerCase())
+  if (place + word.length <= IN_SIGHT) return text
+  return `…${text.slice(text.indexOf(' ', place - WORDS_BEFORE - 1) + 1)}`
+}
 
 /** A piece may begin in the middle of a mention. */
 const withoutPartialMention = (piece: string): string => piece.replace(/^\s*[^\s<>]*>>/, '')
@@ -34,17 +48,25 @@ export const isChannel = ({ source }: ThreadHit): boolean => source.thread_type 
 
 export const threadTexts = (hit: ThreadHit): HitTexts => ({
   title: plain(foundIn(hit, 'title') || hit.source.title || '') || '(untitled thread)',
-  detail: cut(hit.source.description ?? ''),
+  detail: cut(hit.source.description || shellNames().project(hit.source.project_id ?? '') || ''),
 })
 
+/** As far as its list has been read. */
+function conversationName(id: string): string | undefined {
+  const { topic, thread, dm } = shellNames()
+  const channel = topic(id)
+  return channel ? `#${channel}` : (thread(id) ?? dm(id) ?? undefined)
+}
+
 export const messageTexts = (hit: MessageHit, lookups: MentionLookups): HitTexts => {
-  const { content, sender_name, sender_user_id } = hit.source
+  const { content, sender_name, sender_user_id, thread_id } = hit.source
+  const found = plain(withoutPartialMention(foundIn(hit, 'content') ?? ''), lookups)
+  const place = thread_id && conversationName(thread_id)
   return {
     title:
-      plain(withoutPartialMention(foundIn(hit, 'content') ?? ''), lookups) ||
-      cut(plain(content ?? '', lookups)) ||
-      '(empty message)',
-    detail: sender_name || sender_user_id || 'Unknown',
+      fromFoundWord(found, hit.highlight?.content) || cut(plain(content ?? '', lookups)) || '(empty message)',
+    // An agent has the same name in all its conversations.
+    detail: [...new Set([sender_name || sender_user_id || 'Unknown', place])].filter(Boolean).join(' · '),
   }
 }
 
