@@ -3,9 +3,12 @@ import { soundDm, soundProject } from './sound-records'
 
 test('a damaged row takes no other with it', () => {
   const mine = { id: 'c', name: 'C', is_personal: true }
-  expect(soundProject.list([{ id: 'a', name: null }, null, { name: 'b' }, mine])).toEqual([
+  expect(
+    soundProject.list([{ id: 'a', name: null }, null, { name: 'b' }, mine, { id: 'd', name: ' ' }]),
+  ).toEqual([
     { id: 'a', name: 'Untitled project', is_personal: false },
     mine,
+    { id: 'd', name: 'Untitled project', is_personal: false },
   ])
   expect(soundDm.list([{ id: 'd', display_name: 'D', participant_user_ids: {} }])).toEqual([
     { id: 'd', display_name: 'D', participant_user_ids: [] },

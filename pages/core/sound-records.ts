@@ -37,14 +37,18 @@ export function kindOf<Row extends { id: string }>(standIns: Partial<Row>) {
   }
 }
 
+/** An empty name is none, where there is a word for that. */
 const isSameKind = (value: unknown, other: unknown): boolean =>
-  typeof value === typeof other && value !== null && Array.isArray(value) === Array.isArray(other)
+  typeof value === typeof other &&
+  value !== null &&
+  Array.isArray(value) === Array.isArray(other) &&
+  (typeof value !== 'string' || value.trim() !== '' || other === '')
 
 export const soundProject = kindOf<Project>({ name: 'Untitled project', is_personal: false })
 export const soundThread = kindOf<AgentThread>({ title: '' })
 export const soundTopic = kindOf<Topic>({ title: 'Untitled channel' })
 export const soundDm = kindOf<DmConversation>({ display_name: '', participant_user_ids: [] })
 export const soundUser = kindOf<OrgUser>({ email: '', role: 'member', groups: [] })
-export const soundGroup = kindOf<OrgGroup>({ name: '' })
+export const soundGroup = kindOf<OrgGroup>({ name: 'Untitled group' })
 export const soundCanvas = kindOf<Canvas>({ name: 'Untitled canvas' })
 export const soundSchedule = kindOf<Schedule>({ name: '', enabled: false })

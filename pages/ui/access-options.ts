@@ -1,6 +1,6 @@
 /** Who may be given access to something: people and groups of the workspace. */
 import type { OrgGroup, OrgUser } from '@/core/records'
-import { orgUserImageUrl, orgUsersInGroup } from './members'
+import { orgUserDisplayName, orgUserImageUrl, orgUsersInGroup } from './members'
 
 export interface AccessOption {
   key: string
@@ -19,7 +19,7 @@ export interface AccessOption {
 
 export const userAccessOption = (user: OrgUser, selected: boolean, toggle: () => void): AccessOption => ({
   key: `user-${user.id}`,
-  name: user.name || user.email,
+  name: orgUserDisplayName(user),
   meta: user.email,
   userId: user.id,
   imageUrl: orgUserImageUrl(user),

@@ -1,5 +1,5 @@
 import type { Project } from '../records'
-import { kindOf } from '../sound-records'
+import { kindOf, soundProject } from '../sound-records'
 import { at, del, get, post, put } from './operation'
 
 export interface MemoryConnector {
@@ -37,10 +37,11 @@ export interface MemoryGroupText {
   description: string
 }
 
-const soundGroup = kindOf<MemoryGroup>({ name: '', project_count: 0, projects: [] })
+const soundGroup = kindOf<MemoryGroup>({ name: 'Untitled memory system', project_count: 0, projects: [] })
 
 const withCount = (group: MemoryGroup): MemoryGroup => ({
   ...group,
+  projects: soundProject.list(group.projects),
   project_count: Math.max(group.project_count, group.projects.length),
 })
 

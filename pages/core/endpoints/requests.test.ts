@@ -493,7 +493,7 @@ describe('answers', () => {
   it('knows people of whose groups and role the service tells by half', async () => {
     answer = () => Response.json([{ id: 'u1', groups: [null, { id: 'g1', name: null }] }, { id: 'u2' }])
     const users = await usersApi.list()
-    expect(users.map(({ groups }) => groups)).toEqual([[{ id: 'g1', name: '' }], []])
+    expect(users.map(({ groups }) => groups)).toEqual([[{ id: 'g1', name: 'Untitled group' }], []])
     expect(users.map(({ role }) => role)).toEqual(['member', 'member'])
   })
 

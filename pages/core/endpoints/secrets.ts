@@ -14,7 +14,7 @@ export interface SecretValue {
   value: string
 }
 
-const soundSecret = kindOf<Secret>({ name: '' })
+const soundSecret = kindOf<Secret>({ name: 'Untitled secret' })
 
 export const secretsApi = {
   list: () => get(at`/keys`).then(soundSecret.list),

@@ -1,3 +1,4 @@
+import { kindOf } from '../sound-records'
 import { at, del, get, patch, post, put } from './operation'
 
 export interface TaskApproval {
@@ -18,8 +19,15 @@ export interface Task {
   pending_approvals?: TaskApproval[]
 }
 
+const soundTask = kindOf<Task>({ title: 'Untitled task', pending_approvals: [] })
+const soundApproval = kindOf<TaskApproval>({ title: 'Untitled approval' })
+
 export const tasksApi = {
-  list: () => get<Task[]>(at`/tasks`),
+  list: async (): Promise<Task[]> =>
+    soundTask.list(await get(at`/tasks`)).map((task) => ({
+      ...task,
+      pending_approvals: soundApproval.list(task.pending_approvals),
+    })),
   create: (task: Partial<Task>) => post<Task>(at`/tasks`, task),
   get: (taskId: string) => get<Task>(at`/tasks/${taskId}`),
   update: (taskId: string, changes: Partial<Task>) => put<Task>(at`/tasks/${taskId}`, changes),

@@ -34,7 +34,7 @@ const mcpToolListItem = ({
   read_only,
 }: McpServerTools['tools'][number]): ToolListItem => ({
   id: name,
-  name: title || formatToolName(name),
+  name: title || formatToolName(name) || 'Untitled tool',
   description,
   ...(typeof read_only === 'boolean' && { access: read_only ? 'read' : 'write' }),
   value: false,
