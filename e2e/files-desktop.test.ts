@@ -42,9 +42,10 @@ it('keeps each word that is typed while an agent writes the file', async () => {
   await page.keyboard.press('Control+Home')
   await page.keyboard.type('My own ')
   await have('Write “Two” to notes.md')
-  await page.getByText('Saving replaces a newer version.').waitFor()
+  await page.getByText('Somebody else has changed this file too.').waitFor()
   await page.keyboard.type('words: ')
   await page.keyboard.press('Control+s')
+  await page.getByRole('button', { name: 'Keep mine' }).click()
   await expect
     .poll(() => readFileSync(join(worktree, 'notes.md'), 'utf8'))
     .toContain('My own words: Write “One”')
