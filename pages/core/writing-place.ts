@@ -11,3 +11,27 @@ export function editorInUse(): Element | null {
 
 /** Whether somebody writes beside the page, where whatever opens by itself would take the editor away. */
 export const isPanelInUse = (): boolean => Boolean(editorInUse()?.closest('aside'))
+
+/** Long enough for a pause between two words not to count. */
+const TYPING_PAUSE_MS = 1500
+
+/** For a question that comes by itself and takes the keyboard: until then it waits, while somebody types in the page. */
+export const untilTypingPauses = (): Promise<void> =>
+  new Promise((resolve) => {
+    const editor = editorInUse()
+    // The keys of a frame don't come here.
+    if (!editor || editor.matches('iframe')) {
+      resolve()
+      return
+    }
+    const go = () => {
+      removeEventListener('keydown', wait, true)
+      resolve()
+    }
+    let timer = setTimeout(go, TYPING_PAUSE_MS)
+    const wait = () => {
+      clearTimeout(timer)
+      timer = setTimeout(go, TYPING_PAUSE_MS)
+    }
+    addEventListener('keydown', wait, true)
+  })

@@ -5,6 +5,7 @@ import { errorStatus } from '@/core/api/errors'
 import { useCanvas, useCanvasBundle, useInvalidateCanvases } from '@/core/data/canvases'
 import type { CanvasDetail } from '@/core/endpoints/canvases'
 import { useLatest } from '@/core/use-latest'
+import { untilTypingPauses } from '@/core/writing-place'
 import { Spinner } from '@/ui/spinner'
 import { type CanvasEditing, CanvasRunner } from '../runner/canvas-runner'
 import { CanvasStatusMessage } from '../runner/canvas-status-message'
@@ -100,16 +101,15 @@ function usePrompt<Request, Answer>(): [
   (request: Request) => Promise<Answer | null>,
 ] {
   const [prompt, setPrompt] = useState<OpenPrompt<Request, Answer> | null>(null)
-  const open = useCallback(
-    (request: Request) =>
-      new Promise<Answer | null>((resolve) => {
-        const answer = (given: Answer | null) => {
-          setPrompt(null)
-          resolve(given)
-        }
-        setPrompt({ request, answer })
-      }),
-    [],
-  )
+  const open = useCallback(async (request: Request) => {
+    await untilTypingPauses()
+    return new Promise<Answer | null>((resolve) => {
+      const answer = (given: Answer | null) => {
+        setPrompt(null)
+        resolve(given)
+      }
+      setPrompt({ request, answer })
+    })
+  }, [])
   return [prompt, open]
 }
