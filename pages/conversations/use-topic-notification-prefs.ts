@@ -2,6 +2,7 @@ import { useCallback, useMemo } from 'react'
 import { useNow } from '@/core/clock'
 import { useWorkspaceQuery } from '@/core/data/workspace-query'
 import { topicsApi } from '@/core/endpoints/topics'
+import { outdate } from '@/core/query/other-windows'
 import { queryClient } from '@/core/query/query-cache'
 import { queryKeys } from '@/core/query/query-keys'
 import type { TopicNotificationPref } from '@/core/records'
@@ -57,7 +58,10 @@ export function useTopicNotificationPrefs() {
       if (later) return
       // Nothing can be read anew while there is no network.
       show(isSaved ? pref : former)
-      if (isSaved) return
+      if (isSaved) {
+        void outdate(queryKey)
+        return
+      }
       void queryClient.invalidateQueries({ queryKey })
       throw new Error(failure)
     },

@@ -5,6 +5,8 @@ import { useAuth } from '@/core/accounts/auth-provider'
 import { artifactThreadKey } from '@/core/artifacts'
 import { dmsApi } from '@/core/endpoints/dms'
 import type { BroadcastScope } from '@/core/markup/mentions'
+import { outdate } from '@/core/query/other-windows'
+import { queryKeys } from '@/core/query/query-keys'
 import { useCompanyEvents } from '@/core/realtime/company-events'
 import { useDMJam } from '@/jam/use-jam'
 import { dmParticipantsLabel } from '@/ui/members'
@@ -76,6 +78,7 @@ export function DmPage({ dmId }: { dmId: string }) {
       setNewTitle(null)
       // This page listens too.
       tellDmRenamed(dmId, { title: renamed?.title || title, display_name: renamed?.display_name })
+      void outdate(queryKeys.discuss.dms(companyId))
     } catch (failure) {
       console.error('[DmChat] Failed to rename DM:', failure)
     } finally {

@@ -206,6 +206,17 @@ describe('an invalidation', () => {
   )
 })
 
+test('what was outdated while it was read ahead is read again by whoever shows it', async () => {
+  const ahead = query()
+  void cache.fetch(ahead)
+  await cache.invalidate(KEY)
+  ahead.answers[0]!.resolve(['old'])
+  await vi.advanceTimersByTimeAsync(0)
+  expect(cache.getData(KEY)).toEqual(['old'])
+  cache.fetchIfStale(ahead)
+  expect(ahead.queryFn).toHaveBeenCalledTimes(2)
+})
+
 test('an answer that equals the cached one changes nothing that is shown, and one that doesn’t only its own part', async () => {
   const list = (name: string) => [
     { id: 'a', tags: ['x'] },
