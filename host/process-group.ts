@@ -7,6 +7,9 @@ import { type ChildProcess, spawn } from 'node:child_process'
 /** How long a program may take to end by itself. */
 const PATIENCE_S = 3
 
+/** Of all processes, however long it is. */
+const WITH_ENVIRONMENT = process.platform === 'darwin' ? '-axEww' : 'axeww'
+
 /**
  * Each process of the group has the program's id for the group's. One that has left it is known by its environment,
  * which `sed` itself must not seem to have. The first line ends the group, the end of the pipe ends everything.
@@ -14,7 +17,7 @@ const PATIENCE_S = 3
 const GUARD = `
 group=$1 mark=$2
 members() { kill -s 0 -- "-$group" && echo "-$group"; }
-strays() { ps axeww -o pid=,command= | sed -n "s/^ *\\([0-9]*\\) .*[O]RVEL_PROCESS_GROUP=$mark.*/\\1/p"; }
+strays() { ps ${WITH_ENVIRONMENT} -o pid= -o command= | sed -n "s/^ *\\([0-9]*\\) .*[O]RVEL_PROCESS_GROUP=$mark.*/\\1/p"; }
 end() {
   found=$("$1")
   [ -n "$found" ] || return 0

@@ -68,7 +68,7 @@ export function useGitSession({ target, engine, refreshFiles }: GitSessionOption
         return
       }
       const { success, dirty_count, ahead_count, error } = await readGitStatus(target, session)
-      const isTold = success && !ahead_count && (await tellPush(target).catch(() => false))
+      const isTold = success && ahead_count === 0 && (await tellPush(target).catch(() => false))
       const news = isTold ? { session: await projectsApi.getGitSession(projectId, sessionId) } : {}
       if (!isCurrent()) return
       // Before the agent's first run there is no worktree yet, and so nothing that has changed.
