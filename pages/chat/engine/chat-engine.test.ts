@@ -382,6 +382,18 @@ test('what was typed offline goes out when the connection is back, also when its
   expect(backend.received.map(({ content }) => content)).toEqual(['Hello'])
 })
 
+test('nobody goes on asking for a conversation that was left and is gone', async () => {
+  const fetch = vi.fn(() => Promise.reject(refusal))
+  vi.spyOn(console, 'warn').mockReturnValue()
+  const engine = await open()
+  void engine.operations.sendMessage({ content: 'Hello', invokesAgent: true })
+  engine.setOptions(engineOptions(backend, { history: { ...engineOptions(backend).history, fetch } }))
+  engine.end()
+  await pass(600_000)
+  expect(fetch).toHaveBeenCalledOnce()
+  expect(outboxOf(SESSION, ME).all).toHaveLength(1)
+})
+
 test('what was typed offline is there again for whoever comes back, and still goes out once', async () => {
   const first = await open()
   void first.operations.sendMessage({ content: 'Hello', invokesAgent: true })

@@ -156,6 +156,11 @@ export class ChatEngine {
     if (!this.core.options.isUnseen) sendUnseen(this.core.options)
   }
 
+  /** The backend won't tell what is stored here. */
+  get isRefused(): boolean {
+    return !this.history.hasFirstPage && !this.history.isBehind
+  }
+
   /** The window is looked at again. */
   noteVisible(): void {
     if (this.session && this.isAtWork) this.resyncNow('visibility')
@@ -328,7 +333,8 @@ export class ChatEngine {
 
 /**
  * What was written in a conversation goes out also when its screen has gone. An engine without a screen sees to it until
- * all has arrived, somebody opens the conversation, or the page turns to another account or workspace.
+ * all has arrived, somebody opens the conversation, the backend shows it no more, or the page turns to another account
+ * or workspace.
  */
 export function sendUnseen(options: ChatEngineOptions): void {
   const { sessionId, workerId, workerName, currentUserId, currentUserName, history } = options
@@ -350,10 +356,10 @@ export function sendUnseen(options: ChatEngineOptions): void {
     isUnseen: true,
   })
   const look = () => {
-    if (!isDone()) return
+    if (!isDone() && !engine.isRefused) return
     for (const stop of watches) stop()
     engine.end()
   }
-  const watches = [outbox!, useOpenChatSessions, authState].map((store) => store.subscribe(look))
+  const watches = [engine, outbox!, useOpenChatSessions, authState].map((store) => store.subscribe(look))
   engine.start()
 }

@@ -1,6 +1,7 @@
 /** What events and actions change in the cached lists of the active workspace. */
 import { authState } from '@/core/accounts/auth-state'
 import { changeEntry, removeEntry } from '@/core/query/list-changes'
+import { outdate } from '@/core/query/other-windows'
 import { queryClient } from '@/core/query/query-cache'
 import type { DataChange, KeyOf } from '@/core/query/query-engine'
 import { queryKeys } from '@/core/query/query-keys'
@@ -25,8 +26,7 @@ export const cachedProject = (projectId: string): Project | undefined =>
 
 /** A worktree of the project has got a pull request, or is gone. */
 export function outdateGitSessions(projectId: string): void {
-  const queryKey = queryKeys.projects.gitSessions(authState.getState().activeWorkspaceId, projectId)
-  void queryClient.invalidateQueries({ queryKey })
+  void outdate(queryKeys.projects.gitSessions(authState.getState().activeWorkspaceId, projectId))
 }
 
 /** The channel or thread has another name, in the lists and on its page. */
