@@ -41,9 +41,10 @@ const labelOf = (id: string): string =>
 
 export const timeZoneLabel = (zone: string): string => labelOf(zone.trim() || 'UTC')
 
-/** The common zones, and the current one when it is not among them. */
-export function timeZoneOptions(current: string): string[] {
-  const zones = COMMON_TIME_ZONES.map(({ zone }) => zone)
-  const own = current.trim()
-  return own === '' || zones.includes(own) ? zones : [...zones, own]
-}
+/** The common zones, and those of the user that are not among them. */
+export const timeZoneOptions = (...own: string[]): string[] => [
+  ...new Set([
+    ...COMMON_TIME_ZONES.map(({ zone }) => zone),
+    ...own.map((zone) => zone.trim()).filter(Boolean),
+  ]),
+]

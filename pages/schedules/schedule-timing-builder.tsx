@@ -1,5 +1,5 @@
 import { CalendarClock } from 'lucide-react'
-import { useId } from 'react'
+import { useId, useState } from 'react'
 import {
   ALL_WEEKDAYS,
   describeTiming,
@@ -36,7 +36,12 @@ export function ScheduleTimingBuilder({
   timezones,
 }: ScheduleTimingBuilderProps) {
   const change: Change = (changes) => onChange({ ...value, ...changes })
-  const zones = !timezone || timezones.includes(timezone) ? timezones : [timezone, ...timezones]
+  // One that isn't among them can be chosen again after a look at others.
+  const [first] = useState(timezone)
+  const zones = [
+    ...new Set([first, timezone].filter((zone) => zone && !timezones.includes(zone))),
+    ...timezones,
+  ]
   const sentence = isTimingValid(value) && describeTiming(value, timezone || undefined)
   return (
     <div className="@container flex flex-col gap-4">

@@ -88,6 +88,18 @@ it('stays open until it is saved, so that no failure is missed', async () => {
   await screen.findByText('The service is down')
 })
 
+it('offers a time zone of its own again after a look at another', async () => {
+  open([briefing])
+  fireEvent.keyDown(await screen.findByRole('button', { name: 'Actions for Briefing' }), { key: 'Enter' })
+  fireEvent.click(await screen.findByRole('menuitem', { name: 'Edit' }))
+  press('Continue')
+  for (const zone of ['Asia/Tokyo', 'Asia/Kathmandu']) {
+    fireEvent.click(screen.getByRole('combobox', { name: 'Timezone' }))
+    fireEvent.click(screen.getByRole('option', { name: zone }))
+  }
+  expect(screen.getByRole('combobox', { name: 'Timezone' }).textContent).toBe('Asia/Kathmandu')
+})
+
 it('says why a time table cannot be saved', async () => {
   open([{ ...briefing, cron_expression: '*/15 * * * *' }])
   fireEvent.keyDown(await screen.findByRole('button', { name: 'Actions for Briefing' }), { key: 'Enter' })

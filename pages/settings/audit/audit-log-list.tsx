@@ -1,4 +1,5 @@
 import type { ReactNode } from 'react'
+import { deepEqual } from '@/core/deep-equal'
 import { SettingsCard } from '@/ui/settings-rows'
 import { Spinner } from '@/ui/spinner'
 import { FailureNote } from '@/ui/states'
@@ -19,6 +20,7 @@ interface AuditLogListProps {
 /** The filters, the state of the log and its events, as both views show them. */
 export function AuditLogList({ log, pipeline, emptyText, children }: AuditLogListProps) {
   const names = useThingNames()
+  const isSearch = !deepEqual(log.filters, EMPTY_AUDIT_FILTERS)
   return (
     <>
       <AuditFilterBar
@@ -33,7 +35,7 @@ export function AuditLogList({ log, pipeline, emptyText, children }: AuditLogLis
       <AuditPipelineBanner
         status={pipeline.status}
         loading={pipeline.isChecking}
-        hasResults={log.isLoading || log.rows.length > 0 || Boolean(log.error)}
+        hasResults={isSearch || log.isLoading || log.rows.length > 0 || Boolean(log.error)}
         onRepairComplete={() => {
           pipeline.check()
           log.load(0)
@@ -57,6 +59,8 @@ export function AuditLogList({ log, pipeline, emptyText, children }: AuditLogLis
               <>
                 <Spinner /> Loading…
               </>
+            ) : isSearch ? (
+              'No events match these filters.'
             ) : (
               emptyText
             )}

@@ -120,6 +120,14 @@ it('grows in the settings, without what has slipped onto the next page meanwhile
   expect(searches(sent)).toHaveLength(3)
 })
 
+it('calls no log empty in which a search finds nothing', async () => {
+  await showSettings('/settings/audit-logs', { role: 'admin' }, healthy)
+  await screen.findByText('No events yet')
+  fireEvent.change(screen.getByLabelText('Search users'), { target: { value: 'Nobody' } })
+  screen.getByText('No events match these filters.')
+  expect(screen.queryByText('No events yet')).toBeNull()
+})
+
 it('calls no log empty that it may not read', async () => {
   const refused = { ...healthy, 'GET /logs/search?size=50&from=0': refuse(403, { error: 'Only admins' }) }
   await showSettings('/settings/audit-logs', { role: 'admin' }, refused)

@@ -1,4 +1,4 @@
-import { useId } from 'react'
+import { useId, useState } from 'react'
 import { useAuth } from '@/core/accounts/auth-provider'
 import { timeZoneLabel, timeZoneOptions } from '@/core/time-zone'
 import { profileApi } from '@/core/endpoints/account'
@@ -27,6 +27,8 @@ export function AccountTab({ form, saving }: AccountTabProps) {
   const { afterProfile } = useAccountRefresh()
   const [photo, setPhoto] = useDraft(dbUser?.profile_image_url ?? '')
   const nameId = useId()
+  // It can be chosen again after a look at others.
+  const [firstZone] = useState(form.timeZone)
   const pictureButtons = usePictureButtons({
     hasPicture: photo !== '',
     changeLabel: 'Change photo',
@@ -91,7 +93,7 @@ export function AccountTab({ form, saving }: AccountTabProps) {
               value={form.timeZone.trim()}
               onValueChange={form.setTimeZone}
             >
-              {timeZoneOptions(form.timeZone).map((zone) => (
+              {timeZoneOptions(firstZone, form.timeZone).map((zone) => (
                 <SelectItem key={zone} value={zone}>
                   {timeZoneLabel(zone)}
                 </SelectItem>
