@@ -9,7 +9,7 @@ import { Button } from '@/ui/button'
 import { AuthCard, AuthForm, AuthPage, BackToWorkspace, FormError } from './auth-layout'
 import { ServiceAwaited } from './service-awaited'
 import { SignedInAlready } from './signed-in-already'
-import { safeNextPath, SESSION_ENDED } from './sign-in-links'
+import { SESSION_ENDED } from './sign-in-links'
 import { useSubmission } from './use-submission'
 
 /** The desktop asks for no password: the system browser signs the user in and brings them back. */
@@ -28,7 +28,7 @@ function BrowserSignIn() {
   const { isBusy, failure, submit } = useSubmission()
 
   const openBrowser = async () => {
-    await openInSystemBrowser(await startDesktopSignIn(query.get('email'), safeNextPath(query.get('next'))))
+    await openInSystemBrowser(await startDesktopSignIn(query.get('email'), query.get('next')))
     setOpened(true)
   }
 

@@ -18,7 +18,7 @@ import { InvitationNote } from './invitation'
 import { PasskeyStep, PasswordStep } from './login-steps'
 import { setPendingPasskeyOffer, shouldOfferPasskey } from './passkey-offer'
 import { getPasskeyAssertion } from './passkeys'
-import { authPageUrl, safeNextPath, SESSION_ENDED } from './sign-in-links'
+import { authPageUrl, SESSION_ENDED } from './sign-in-links'
 import { ServiceAwaited } from './service-awaited'
 import { SignedInAlready } from './signed-in-already'
 import { type Interruption, useEnterAccount } from './use-enter-account'
@@ -149,7 +149,7 @@ function LoginForm({ isAdding }: { isAdding: boolean }) {
             isLocked={Boolean(invite && givenEmail)}
             onSubmit={submitPasskey}
             inviteToken={invite}
-            next={safeNextPath(query.get('next'))}
+            next={query.get('next')}
           >
             {isBusy ? 'Checking for a passkey...' : <Onward>Continue</Onward>}
           </AddressStep>

@@ -13,7 +13,7 @@ import { clearSigningInMarker, setSigningInMarker } from '@/core/accounts/signin
 import { messageOf } from '@/core/message-of'
 import { isRecord } from '@/core/json-record'
 import { ROUTES } from '@/core/paths'
-import { inviteDestination, postSignInDestination, safeNextPath } from './sign-in-links'
+import { postSignInDestination } from './sign-in-links'
 
 export type ReturnOutcome = { destination: string } | { failure: string; isInviteOnly: boolean }
 type Enter = (result: SignInResult) => Promise<void>
@@ -74,12 +74,15 @@ async function signIn(query: URLSearchParams, enter: Enter): Promise<string> {
   await enter(result)
 
   const isSuperAdmin = result.onboarding_status?.is_super_admin === true
-  const invite = carried.invite || query.get('invite')
-  if (invite && !isSuperAdmin) return inviteDestination(invite)
-  const next = safeNextPath(carried.next)
-  if (next || isSuperAdmin) return next ?? ROUTES.DASHBOARD
   return postSignInDestination({
-    workspaceCount: result.workspaces?.length ?? 0,
-    connectedWorkspaceCount: getConnectedWorkspaceIds().length,
+    next: carried.next ?? null,
+    // They belong to no workspace, and choose none.
+    ...(isSuperAdmin
+      ? { workspaceCount: 1 }
+      : {
+          inviteToken: carried.invite || query.get('invite'),
+          workspaceCount: result.workspaces?.length ?? 0,
+          connectedWorkspaceCount: getConnectedWorkspaceIds().length,
+        }),
   })
 }

@@ -17,7 +17,7 @@ import { useRefusal } from './use-section-query'
 
 const SAVED_SHOWN_MS = 2000
 
-/** One for all forms of the page, so that "Saved" still shows after a step to the next section. */
+/** Of one form. It outlasts a look at another section. */
 export function useSaving() {
   const [{ status, error }, setState] = useState<{ status: SaveStatus; error?: string }>({ status: 'idle' })
   const noteRefusal = useRefusal()

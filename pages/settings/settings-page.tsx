@@ -104,14 +104,15 @@ interface SettingsFrameProps extends SettingsPageProps {
 
 function SettingsFrame({ section, notifications, className, children }: SettingsFrameProps) {
   const { id, label, description } = section
-  const saving = useSaving()
+  const accountSaving = useSaving()
+  const workspaceSaving = useSaving()
   const accountForm = useAccountForm()
   const workspaceForm = useWorkspaceForm()
 
   const [actionsSlot, setActionsSlot] = useState<Element | null>(null)
 
   const bodies: Readonly<Record<SettingsSectionId, ReactNode>> = {
-    account: <AccountTab form={accountForm} saving={saving} />,
+    account: <AccountTab form={accountForm} saving={accountSaving} />,
     appearance: <AppearanceTab />,
     security: <SecurityTab />,
     mcp: <McpTab />,
@@ -123,7 +124,7 @@ function SettingsFrame({ section, notifications, className, children }: Settings
     'memory-groups': <MemorySystemsTab />,
     usage: <UsageTab />,
     'audit-logs': <AuditLogsTab />,
-    'workspace-details': <WorkspaceDetailsTab form={workspaceForm} saving={saving} />,
+    'workspace-details': <WorkspaceDetailsTab form={workspaceForm} saving={workspaceSaving} />,
   }
   return (
     <div key={id} ref={showFromTop} className={className}>

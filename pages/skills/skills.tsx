@@ -11,7 +11,7 @@ import { Menu, MenuItem } from '@/ui/menu'
 import { PageHeader } from '@/ui/page-header'
 import { pageContentClass, pagePaddingClass } from '@/ui/page-layout'
 import { SearchInput } from '@/ui/search-input'
-import { SettingsCard, settingsTableClass } from '@/ui/settings-rows'
+import { SettingsCard, settingsLinkRowClass, settingsTableClass } from '@/ui/settings-rows'
 import { CreateSkillDialog, DeleteSkillDialog, ForkSkillDialog } from './skill-dialogs'
 import { findSkills, isBuiltInSkill } from './skill-library'
 import { useWorkspaceSkillList } from './skills-list'
@@ -132,7 +132,7 @@ const SkillsTable = ({ skills, canManage, onFork, onEdit, onDelete }: SkillsTabl
       {skills.map((skill) => {
         const { slug, name, category, version, description } = skill
         return (
-          <tr key={slug} className="relative transition-colors hover:bg-hover">
+          <tr key={slug} className={settingsLinkRowClass}>
             <td>
               {/* Its area covers the whole row. */}
               <Link

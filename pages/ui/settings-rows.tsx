@@ -177,6 +177,10 @@ export const settingsTableClass = cn(
   '[&_:is(td,th):last-child]:sticky [&_:is(td,th):last-child]:right-0 [&_:is(td,th):last-child]:bg-surface-raised',
 )
 
+/** Of a row that leads somewhere. It lights up to its end, where what can be done with it covers what scrolls below. */
+export const settingsLinkRowClass =
+  'relative hover:bg-hover [&:hover>:last-child]:bg-[linear-gradient(var(--hover),var(--hover))]'
+
 export type SaveStatus = 'idle' | 'saving' | 'saved'
 
 interface SettingsSaveBarProps {

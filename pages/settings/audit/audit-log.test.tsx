@@ -124,7 +124,7 @@ it('calls no log empty in which a search finds nothing', async () => {
   await showSettings('/settings/audit-logs', { role: 'admin' }, healthy)
   await screen.findByText('No events yet')
   fireEvent.change(screen.getByLabelText('Search users'), { target: { value: 'Nobody' } })
-  screen.getByText('No events match these filters.')
+  await screen.findByText('No events match these filters.')
   expect(screen.queryByText('No events yet')).toBeNull()
 })
 

@@ -7,7 +7,7 @@ import { messageOf } from '@/core/message-of'
 import { formatDate } from '@/core/time-text'
 import { Button } from '@/ui/button'
 import { cn } from '@/ui/cn'
-import { SettingsCard, SettingsChip, settingsTableClass } from '@/ui/settings-rows'
+import { SettingsCard, SettingsChip, settingsLinkRowClass, settingsTableClass } from '@/ui/settings-rows'
 import { Skeleton } from '@/ui/skeleton'
 import { EmptyList, FailureNote } from '@/ui/states'
 import { GrowingRows } from '../growing-rows'
@@ -70,7 +70,7 @@ export function MemorySystemsTab() {
             <tbody>
               <GrowingRows rows={groups}>
                 {(group) => (
-                  <tr key={group.id} className="relative [&:hover>td]:bg-muted">
+                  <tr key={group.id} className={settingsLinkRowClass}>
                     <td>
                       <button
                         type="button"
