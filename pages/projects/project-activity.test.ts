@@ -1,6 +1,11 @@
 import { expect, test } from 'vitest'
 import type { AgentThread, Project } from '@/core/records'
-import { activeProjectThreads, projectStatusLine, sortProjectsByActivity } from './project-activity'
+import {
+  activeProjectThreads,
+  groupThreads,
+  projectStatusLine,
+  sortProjectsByActivity,
+} from './project-activity'
 
 const hour = (hour: number): string => `2026-04-07T${String(hour).padStart(2, '0')}:00:00Z`
 const thread = (id: string, at: number, more: Partial<AgentThread> = {}) =>
@@ -27,6 +32,17 @@ test('a project without threads has nothing to say', () =>
     text: '',
     lastActivityAt: null,
   }))
+
+test('a thread that was just used is none of earlier', () => {
+  const at = (time: number) => ({ last_message_at: new Date(time).toISOString() })
+  const threads = [thread('now', 1, at(Date.now())), thread('old', 1), thread('busy', 1)]
+  const groups = groupThreads(threads, new Set(['busy']))
+  expect(groups.map(({ heading, threads }) => [heading, ...threads.map(({ id }) => id)])).toEqual([
+    ['Active', 'busy'],
+    ['Today', 'now'],
+    ['Earlier', 'old'],
+  ])
+})
 
 test('projects stand by their newest thread, the personal one first, and without the archived', () => {
   const unused = thread('unused', 23, { title: 'New agent', created_at: hour(1), last_message_at: null })

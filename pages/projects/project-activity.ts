@@ -3,6 +3,7 @@
  * activity first.
  */
 import type { AgentThread, Project } from '@/core/records'
+import { formatDayLabel } from '@/core/time-text'
 import {
   dropStaleEmptyThreads,
   isStaleEmptyThread,
@@ -56,13 +57,17 @@ export function sortProjectsByActivity(
     .map(({ project }) => project)
 }
 
-export const splitActiveThreads = (
-  threads: Threads,
-  runningIds: ThreadIds,
-  pendingApprovalIds: ThreadIds,
-) => {
-  const isActive = ({ id }: AgentThread) => runningIds.has(id) || pendingApprovalIds.has(id)
-  return { active: threads.filter(isActive), earlier: threads.filter((thread) => !isActive(thread)) }
+/** Each with its heading; the order of the threads stays. */
+export const groupThreads = (threads: Threads, activeIds: ThreadIds) => {
+  const headingOf = (thread: AgentThread) => {
+    if (activeIds.has(thread.id)) return 'Active'
+    return formatDayLabel(threadActivityTime(thread)) === 'Today' ? 'Today' : 'Earlier'
+  }
+  const headings = threads.map(headingOf)
+  return ['Active', 'Today', 'Earlier'].map((heading) => ({
+    heading,
+    threads: threads.filter((_, place) => headings[place] === heading),
+  }))
 }
 
 /** The threads of these ids, wherever they are, each with its project. */

@@ -51,7 +51,7 @@ export function AgentThreadHeader({
         {title}
       </h1>
       {agentType && (
-        <Badge tone={agentType === 'local' ? 'success' : 'neutral'} className="@max-lg:hidden">
+        <Badge tone={agentType === 'local' ? 'success' : 'neutral'} className="@max-xl:hidden">
           {agentType === 'local' ? 'Local' : 'Cloud'}
         </Badge>
       )}
@@ -95,10 +95,10 @@ function ProjectName({ project }: { project: Project }) {
   return (
     <span
       title={project.name}
-      className="flex shrink-0 items-center gap-1.5 text-muted-foreground @max-md:hidden"
+      className="flex min-w-10 shrink-100 items-center gap-1.5 text-muted-foreground @max-md:hidden"
     >
       <Icon className={hueClass} />
-      <span className="max-w-40 truncate @max-3xl:hidden">{project.name}</span>
+      <span className="max-w-40 truncate @max-lg:hidden">{project.name}</span>
       <span className="text-faint-foreground">/</span>
     </span>
   )

@@ -1,10 +1,10 @@
 import { ArchiveRestore, Plus } from 'lucide-react'
-import { useState } from 'react'
+import { Fragment, useState } from 'react'
 import { useLocation } from 'react-router'
 import { buildVisibleThreadList } from './visible-threads'
 import type { AgentThread, Project } from '@/core/records'
 import { readSessionReuseRequest } from '@/projects/new-thread'
-import { splitActiveThreads } from '@/projects/project-activity'
+import { groupThreads } from '@/projects/project-activity'
 import { isProjectReady, isProvisioningPending } from '@/core/project-readiness'
 import { Button } from '@/ui/button'
 import { MovingRows } from '@/ui/moving-rows'
@@ -149,13 +149,15 @@ function PagedThreads({ threads, row }: PagedThreadsProps) {
   const [count, setCount] = useState(THREAD_PAGE_SIZE)
   const shown = threads.slice(0, count)
   const { runningIds, pendingApprovalIds } = useMarksAmong(shown.map(({ id }) => id))
-  const { active, earlier } = splitActiveThreads(shown, runningIds, pendingApprovalIds)
+  const groups = groupThreads(shown, new Set([...runningIds, ...pendingApprovalIds]))
   return (
     <RowList aria-label="All threads">
-      {active.length > 0 && <ThreadListHeading>Active</ThreadListHeading>}
-      <MovingRows items={active}>{row}</MovingRows>
-      {earlier.length > 0 && <ThreadListHeading>Earlier</ThreadListHeading>}
-      <MovingRows items={earlier}>{row}</MovingRows>
+      {groups.map(({ heading, threads }) => (
+        <Fragment key={heading}>
+          {threads.length > 0 && <ThreadListHeading>{heading}</ThreadListHeading>}
+          <MovingRows items={threads}>{row}</MovingRows>
+        </Fragment>
+      ))}
       {threads.length > THREAD_PAGE_SIZE && (
         <ShowMoreToggle
           expanded={count >= threads.length}
