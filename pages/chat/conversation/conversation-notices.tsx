@@ -29,7 +29,10 @@ export function ErrorBanner({ engine, onNewAgent }: ErrorBannerProps) {
 
 export const WarningBanner = ({ text }: { text: string | null }) =>
   text && (
-    <p role="alert" className="shrink-0 border-b border-warning/30 bg-warning/5 px-4 py-2 wrap-anywhere text-warning">
+    <p
+      role="alert"
+      className="shrink-0 border-b border-warning/30 bg-warning/5 px-4 py-2 wrap-anywhere text-warning"
+    >
       {text}
     </p>
   )

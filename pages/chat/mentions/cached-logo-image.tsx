@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react'
+import { useAsyncValue } from '@/core/use-async-value'
 import { cachedLogo, loadIntegrationLogo } from './logo-cache'
 
 interface CachedLogoImageProps {
@@ -8,19 +8,8 @@ interface CachedLogoImageProps {
 }
 
 export function CachedLogoImage({ src, alt = '', className }: CachedLogoImageProps) {
-  const [loaded, setLoaded] = useState({ src: '', shown: '' })
-  useEffect(() => {
-    if (!src || cachedLogo(src)) return undefined
-    let isCurrent = true
-    void loadIntegrationLogo(src).then((shown) => {
-      if (isCurrent) setLoaded({ src, shown })
-    })
-    return () => {
-      isCurrent = false
-    }
-  }, [src])
-
-  const shown = src && (cachedLogo(src) ?? (loaded.src === src ? loaded.shown : ''))
+  const { value } = useAsyncValue(src, loadIntegrationLogo)
+  const shown = cachedLogo(src) ?? value
   return shown ? (
     <img src={shown} alt={alt} draggable={false} className={className} />
   ) : (

@@ -19,7 +19,7 @@ async function fetchLogo(url: string): Promise<string> {
 
 /** The address to show. One that can't be fetched is shown as it is, and not asked for again. */
 export function loadIntegrationLogo(url: string): Promise<string> {
-  const known = cachedLogo(url)
+  const known = url && cachedLogo(url)
   if (known !== undefined) return Promise.resolve(known)
   const loading =
     fetches.get(url) ??

@@ -2,8 +2,11 @@
 import { Check, Copy, FileText, X } from 'lucide-react'
 import { Dialog } from 'radix-ui'
 import { type ReactNode, useEffect, useState } from 'react'
+import { useWorkspaceQuery } from '@/core/data/workspace-query'
 import { type JamTranscriptSegment, jamsApi } from '@/core/endpoints/jams'
 import { messageOf } from '@/core/message-of'
+import { queryKeys } from '@/core/query/query-keys'
+import type { QueryResult } from '@/core/query/use-cached-query'
 import { cn } from '@/ui/cn'
 import { useDialogFocus } from '@/ui/dialog-focus'
 import { IconButton } from '@/ui/icon-button'
@@ -15,39 +18,12 @@ import { useDrawerTransition } from './use-drawer-transition'
 const speakerOf = ({ participant_name, participant_user_id }: JamTranscriptSegment): string =>
   participant_name?.trim() || participant_user_id
 
-interface Loading {
-  entries: readonly JamTranscriptSegment[]
-  isLoading: boolean
-  error: string | null
-}
+const NOTHING_SAID: readonly JamTranscriptSegment[] = []
 
-/** Read anew each time the drawer opens; until then it shows what it held. */
-function useTranscript(jamId: string, open: boolean): Loading {
-  const [state, setState] = useState<Loading>({ entries: [], isLoading: false, error: null })
-  const [loadedFor, setLoadedFor] = useState<string | null>(null)
-  const wanted = open ? jamId : null
-  if (wanted !== loadedFor) {
-    setLoadedFor(wanted)
-    if (wanted !== null) setState({ ...state, isLoading: true, error: null })
-  }
-  useEffect(() => {
-    if (wanted === null) return undefined
-    let isCurrent = true
-    const settle = (change: Partial<Loading>) => {
-      if (isCurrent) setState((state) => ({ ...state, ...change, isLoading: false }))
-    }
-    jamsApi.getTranscript(wanted).then(
-      (entries) => settle({ entries: entries ?? [] }),
-      (error: unknown) => settle({ error: messageOf(error, 'Failed to load transcript') }),
-    )
-    return () => {
-      isCurrent = false
-    }
-  }, [wanted])
-  return state
-}
-
-function transcriptBody({ entries, isLoading, error }: Loading): ReactNode {
+function transcriptBody(
+  entries: readonly JamTranscriptSegment[],
+  { isLoading, error }: Pick<QueryResult<unknown>, 'isLoading' | 'error'>,
+): ReactNode {
   if (isLoading) {
     return (
       <p className="flex items-center gap-2 text-muted-foreground">
@@ -55,7 +31,8 @@ function transcriptBody({ entries, isLoading, error }: Loading): ReactNode {
       </p>
     )
   }
-  if (error !== null) return <p className="text-danger">{error}</p>
+  if (error && entries.length === 0)
+    return <p className="wrap-anywhere text-danger">{messageOf(error, 'Failed to load transcript')}</p>
   if (entries.length === 0) return <p className="text-muted-foreground">No transcript recorded.</p>
   return entries.map((entry, place) => (
     <p key={entry.id ?? place} className="wrap-anywhere">
@@ -73,7 +50,13 @@ interface JamTranscriptDrawerProps {
 
 function JamTranscriptDrawer({ open, onClose, jamId }: JamTranscriptDrawerProps) {
   const { mounted, entered } = useDrawerTransition(open)
-  const transcript = useTranscript(jamId, open)
+  const transcript = useWorkspaceQuery({
+    queryKey: (companyId) => queryKeys.jams.transcript(companyId, jamId),
+    queryFn: () => jamsApi.getTranscript(jamId),
+    enabled: open,
+    retry: false,
+  })
+  const entries = transcript.data ?? NOTHING_SAID
   const [isCopied, copy] = useCopied()
   // Also while a tooltip is open, which would take the key for itself.
   useEffect(() => {
@@ -84,7 +67,7 @@ function JamTranscriptDrawer({ open, onClose, jamId }: JamTranscriptDrawerProps)
   }, [open, onClose])
   // Its buttons are still outside of the window, which must not scroll there.
   const { content } = useDialogFocus(false)
-  const lines = transcript.entries.map((entry) => `${speakerOf(entry)}: ${entry.text}`)
+  const lines = entries.map((entry) => `${speakerOf(entry)}: ${entry.text}`)
   return (
     <Dialog.Root open={mounted} onOpenChange={onClose}>
       <Dialog.Portal>
@@ -128,7 +111,7 @@ function JamTranscriptDrawer({ open, onClose, jamId }: JamTranscriptDrawerProps)
               tabIndex={0}
               className="flex min-h-0 flex-1 flex-col gap-2.5 overflow-y-auto px-5 py-4 text-md -outline-offset-2"
             >
-              {transcriptBody(transcript)}
+              {transcriptBody(entries, transcript)}
             </div>
           </section>
         </Dialog.Content>

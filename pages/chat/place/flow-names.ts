@@ -1,7 +1,7 @@
 /** What flows are called: asked of the backend once for each. */
-import { useEffect, useState } from 'react'
 import { flowApi } from '@/core/endpoints/flows'
 import { textValue } from '@/core/json-record'
+import { useAsyncValue } from '@/core/use-async-value'
 import { flowNameCache } from './flow-artifacts'
 
 const lookups = new Map<string, Promise<string | undefined>>()
@@ -19,8 +19,7 @@ async function lookUpName(id: string): Promise<string | undefined> {
   return name
 }
 
-async function fetchFlowName(flowId: string | null | undefined): Promise<string | undefined> {
-  const id = flowId?.trim()
+async function fetchFlowName(id: string): Promise<string | undefined> {
   if (!id) return undefined
   const known = flowNameCache.get(id)
   if (known !== undefined) return known || undefined
@@ -31,15 +30,6 @@ async function fetchFlowName(flowId: string | null | undefined): Promise<string 
 
 export function useFlowName(flowId: string | null | undefined): string | undefined {
   const id = flowId?.trim() ?? ''
-  const [found, setFound] = useState<{ id: string; name: string | undefined }>()
-  useEffect(() => {
-    let isCurrent = true
-    void fetchFlowName(id).then((name) => {
-      if (isCurrent) setFound({ id, name })
-    })
-    return () => {
-      isCurrent = false
-    }
-  }, [id])
-  return found?.id === id ? found.name : (id && flowNameCache.get(id)) || undefined
+  const { value } = useAsyncValue(id, fetchFlowName)
+  return flowNameCache.get(id) || value
 }

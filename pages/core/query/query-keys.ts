@@ -222,6 +222,8 @@ export const queryKeys = {
   },
   jams: {
     active: (workspace: Id) => answer<typeof jamsApi.listActive>('jams', workspace, 'active'),
+    transcript: (workspace: Id, jam: string) =>
+      answer<typeof jamsApi.getTranscript>('jams', workspace, 'transcript', jam),
     link: (token: string) => answer<typeof jamsApi.resolveLink>('jams', 'link', token),
   },
 } satisfies Record<string, Record<string, (...parts: never[]) => QueryKey>>
