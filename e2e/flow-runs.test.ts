@@ -60,7 +60,7 @@ test('a flow stands beside the conversation that speaks of it, step by step', as
   await page.goto(`/p/${project.id}/${thread.id}`)
   await page.getByRole('button', { name: 'Monday digest' }).last().click()
   const panel = page.getByRole('complementary', { name: 'Artifacts' })
-  await panel.getByText(/^Active · 4 nodes · 3 edges · updated/).waitFor()
+  await panel.getByText(/^On · 4 nodes · 3 edges · updated/).waitFor()
   await panel.getByRole('button', { name: 'Tell the channel' }).click()
   await panel.getByRole('heading', { name: 'Tell the channel' }).waitFor()
   expect(await panel.getByRole('combobox', { name: 'Destination' }).isDisabled()).toBe(true)

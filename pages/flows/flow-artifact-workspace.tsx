@@ -18,7 +18,7 @@ import { Skeleton } from '@/ui/skeleton'
 import { useFlowBuilderStore } from './builder/flow-store'
 import { FlowCanvasRoot } from './diagram/flow-canvas'
 import { findNode } from './graph/read-graph'
-import { enabledFlowSchedule, flowNameOf } from './list/listed-flow'
+import { flowNameOf, listFlow } from './list/listed-flow'
 import { StepPanel } from './panels/step-panels'
 
 const frameClass = 'flex min-h-0 flex-1 flex-col'
@@ -121,10 +121,9 @@ function FlowView({ flow, readAt }: { flow: FlowRecord; readAt: number }) {
     queryKey: queryKeys.schedules.all,
     queryFn: () => schedulesApi.list(),
   })
-  const isActive = enabledFlowSchedule(flow.id, schedules ?? []) !== undefined
   const { nodes, edges } = isRecord(flow.version?.trigger) ? flow.version.trigger : {}
   const status = [
-    isActive ? 'Active' : 'Inactive',
+    listFlow(flow, schedules ?? []).isActive ? 'On' : 'Off',
     countOf(nodes, 'node'),
     countOf(edges, 'edge'),
     `updated ${formatClock(readAt)}`,

@@ -101,8 +101,8 @@ export function Flows() {
             <Tabs value={filter} onValueChange={setFilter}>
               <TabList label="Flows">
                 <FilterTab value="all" label="All" count={flows.length} />
-                <FilterTab value="active" label="Active" count={active} />
-                <FilterTab value="inactive" label="Inactive" count={flows.length - active} />
+                <FilterTab value="active" label="On" count={active} />
+                <FilterTab value="inactive" label="Off" count={flows.length - active} />
               </TabList>
             </Tabs>
             <SearchInput

@@ -36,7 +36,7 @@ function ManualStatus({ isActive, enabledSchedule }: StatusProps) {
     <div className="min-w-0">
       <p className={cn('flex items-center gap-1.5', isActive ? 'text-success' : 'text-muted-foreground')}>
         <span aria-hidden className="size-1.5 rounded-full bg-current" />
-        {isActive ? 'Active' : 'Inactive'}
+        {isActive ? 'On' : 'Off'}
       </p>
       <p title={timing} className="truncate text-xs text-muted-foreground first-letter:uppercase">
         {timing ?? 'No schedule'}

@@ -21,7 +21,7 @@ export const flowNameOf = ({ version }: FlowRecord): string => version?.display_
 const flowSchedulesOf = (flowId: string, schedules: readonly Schedule[]): Schedule[] =>
   schedules.filter(({ schedule_type, flow_id }) => schedule_type === 'flow' && flow_id === flowId)
 
-export const enabledFlowSchedule = (flowId: string, schedules: readonly Schedule[]): Schedule | undefined =>
+const enabledFlowSchedule = (flowId: string, schedules: readonly Schedule[]): Schedule | undefined =>
   flowSchedulesOf(flowId, schedules).find(({ enabled }) => enabled)
 
 export function listFlow(flow: FlowRecord, schedules: readonly Schedule[]): ListedFlow {

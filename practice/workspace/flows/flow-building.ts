@@ -2,6 +2,7 @@
 import type { Move } from '../agents/agent-script'
 import { say, tool } from '../agents/agent-showcases'
 import type { Conversation } from '../talks/conversation-records'
+import { messagesOf, threadRecord } from '../talks/conversations'
 import { changedFlow, surroundingsOf } from './flow-tool'
 import { flows } from './flows'
 import type { World } from '../world'
@@ -10,11 +11,24 @@ const HELP =
   'Tell me what should happen, one thing after the other: “Every Monday at 8, read the orders, sum them up and tell #launch”. ' +
   'I can also wait, search the web, remove the last step, or give the flow a name.'
 
+/** Opening a flow asks for the thread of its agent, in which nothing may ever be said. */
+export const isUnusedBuilder = (world: World, { id }: Conversation): boolean =>
+  (world.messages.get(id)?.length ?? 0) === 0 &&
+  [...flows(world).values()].some(({ threads }) => [...threads.values()].includes(id))
+
+/** With its first message, the thread is one like others. */
+function announceBuilder(world: World, conversation: Conversation): void {
+  const { company_id, created_by, project_id } = conversation
+  const frame = { type: 'thread_added', project_id, thread: threadRecord(conversation) }
+  world.announce.toUser(company_id, created_by, frame)
+}
+
 /** None for a message that doesn't begin with the flow that it is about. */
 export function flowMoves(world: World, conversation: Conversation, message: string): Move[] | undefined {
   const [, id = '', words = ''] = /^<<flow:([^>]+)>> ?([^]*)$/.exec(message) ?? []
   const flow = flows(world).get(id)
   if (flow?.company_id !== conversation.company_id) return undefined
+  if (messagesOf(world, conversation).length === 1) announceBuilder(world, conversation)
   const { done } = changedFlow(flow, words, surroundingsOf(world, { conversation }))
   if (done.length === 0) return [say(HELP)]
   return [

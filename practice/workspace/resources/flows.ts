@@ -27,7 +27,6 @@ import { serviceOf, usableConnections } from '../integrations/integrations'
 import { mcpServersOf } from '../integrations/mcp-servers'
 import { flowActionsOf, flowEvents, handbookTools } from '../seed/flow-apps'
 import { newId, stableId } from '../world'
-import { announceNew } from './threads'
 
 /** Whoever turns a flow on sees it run. */
 const FIRST_NEWS_MS = 20_000
@@ -71,7 +70,6 @@ function aiThread(context: CallContext) {
     created_by: userId,
   })
   flow.threads.set(userId, thread.id)
-  announceNew(context, thread)
   return threadRecord(thread)
 }
 

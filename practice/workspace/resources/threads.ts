@@ -2,6 +2,7 @@
 import type { AgentThread } from '@/core/records'
 
 import { noteEvent } from '../audit'
+import { isUnusedBuilder } from '../flows/flow-building'
 import { del, get, post, put, Refusal, text, texts } from '../http/call'
 import type { CallContext } from '../http/call'
 import { UNNAMED_THREAD } from '../talks/conversation-records'
@@ -38,6 +39,7 @@ const threadsOf = (context: CallContext, projectId: string) => {
   const wantsArchived = context.query.get('status') === 'archived'
   return conversationsOf(context, 'agent')
     .filter((one) => one.project_id === projectId && (one.archived_at !== null) === wantsArchived)
+    .filter((one) => !isUnusedBuilder(context.world, one))
     .map(threadRecord)
 }
 
