@@ -116,6 +116,9 @@ it('shows both where two people have changed the same file, and saves what the s
     await writer.keyboard.insertText(text)
   }
   await write(page, 'Mine. ')
+  const otherWindow = await page.context().newPage()
+  await otherWindow.goto(page.url())
+  await otherWindow.getByText('# First talk').waitFor()
   await write(colleague, 'Theirs. ')
   await colleague.keyboard.press('Control+s')
   await colleague.getByLabel('Unsaved').waitFor({ state: 'detached' })
@@ -126,8 +129,6 @@ it('shows both where two people have changed the same file, and saves what the s
   await page.keyboard.insertText('And theirs. ')
   await question.getByRole('button', { name: 'Keep mine' }).click()
   await page.getByLabel('Unsaved').waitFor({ state: 'detached' })
-  // A window without edits of its own follows.
-  await colleague.bringToFront()
-  await colleague.evaluate(() => window.dispatchEvent(new Event('focus')))
-  await expect.poll(() => colleague.locator('.view-lines').textContent()).toMatch(/^Mine.\sAnd\stheirs.\s#/)
+  const text = () => otherWindow.locator('.view-lines').textContent()
+  await expect.poll(text).toMatch(/^Mine.\sAnd\stheirs.\s#/)
 })

@@ -180,6 +180,16 @@ it('shows a draft at once, and still has it when the file is gone', async () => 
   expect(await file.save(ref)).toBe(true)
 })
 
+it('gives up what another window has typed once that has saved or discarded it', async () => {
+  projectFileDrafts.edit(key, 'typed there', 'saved')
+  const file = await opened()
+  expect(file.getState().current).toBe('typed there')
+  projectFileDrafts.delete(key)
+  stored = 'typed there, and more'
+  await file.load(ref)
+  expect(file.getState()).toMatchObject({ current: stored, isChangedElsewhere: false })
+})
+
 it('forgets a draft that is typed back to the saved text', async () => {
   const file = await opened()
   file.edit('typed')

@@ -1,0 +1,37 @@
+// @vitest-environment happy-dom
+import { beforeEach, expect, it } from 'vitest'
+import { authState } from '../accounts/auth-state'
+import { KeptEdits } from './kept-edits'
+
+beforeEach(() => {
+  localStorage.clear()
+  authState.setState({ dbUser: { id: 'ann' } as never })
+})
+
+/** As after a reload. */
+const reloaded = () => new KeptEdits('note')
+
+it('knows after a reload too whether somebody else has changed what an edit was made from', () => {
+  const edits = new KeptEdits('note')
+  edits.edit('a', 'mine', 'old')
+  edits.edit('a', 'mine, longer', 'mine')
+  expect(['old', 'mine, longer ', 'new'].map((saved) => reloaded().isChangedElsewhere('a', saved))).toEqual([
+    false,
+    false,
+    true,
+  ])
+  edits.rebase('a', 'new')
+  edits.move('a', 'b')
+  expect([reloaded().get('a'), reloaded().isChangedElsewhere('b', 'new')]).toEqual([undefined, false])
+  expect(reloaded().isChangedElsewhere('b', 'newer')).toBe(true)
+  edits.delete('b')
+  expect(localStorage).toHaveLength(0)
+})
+
+it('stores an edit again that another window has taken out of the storage with its own', () => {
+  const edits = new KeptEdits('note')
+  edits.edit('a', 'mine', 'old')
+  reloaded().delete('a')
+  edits.store('a')
+  expect([reloaded().get('a'), reloaded().isChangedElsewhere('a', 'new')]).toEqual(['mine', true])
+})
