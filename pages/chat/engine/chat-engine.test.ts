@@ -370,7 +370,32 @@ test('the first message of a thread goes out once, whether its page opens or not
   engine.end()
   backend.connect()
   await pass(1000)
-  expect(backend.received.map(({ request_id }) => request_id)).toEqual(['r'])
+  const sent = () => backend.received.map(({ request_id }) => request_id)
+  expect(sent()).toEqual(['r'])
+
+  // The page opens only when all has happened, as on a slow line.
+  const echo = { content: 'Begin', timestamp: Date.now(), status: 'processing' }
+  backend.rows = [stored(1, echo)]
+  backend.tell({ type: 'message', data: backend.rows[0] })
+  outboxOf(SESSION, ME).delete('user-local-r')
+  const late = await open({ initialMessage })
+  await pass(3000)
+  expect(texts(late)).toEqual(['Begin', ''])
+  expect(sent()).toEqual(['r'])
+})
+
+test.each([
+  ['empty', []],
+  ['unknown', refusal],
+])('a message from another screen begins a conversation whose history is %s', async (_what, answer) => {
+  vi.spyOn(console, 'warn').mockReturnValue()
+  backend.connect()
+  const missing = Object.assign(new Error('Nothing here'), { status: 404 })
+  const fetch = () => (answer === refusal ? Promise.reject(missing) : backend.fetch())
+  const initialMessage = { content: 'Begin' }
+  await open({ initialMessage, history: { ...engineOptions(backend).history, fetch } })
+  await pass(1000)
+  expect(backend.received.map(({ content }) => content)).toEqual(['Begin'])
 })
 
 test('what was typed offline goes out when the connection is back, also when its screen has gone', async () => {

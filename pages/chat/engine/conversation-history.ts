@@ -239,8 +239,10 @@ export class ConversationHistory {
       if (isShown()) this.applyHistoryPage(page, mode, askedAt)
     } catch (error) {
       if (isShown() && isRefused(error)) this.readAt = askedAt
-      // Nobody can tell what has arrived: what is written later waits no longer for it.
-      if (isShown()) this.outgoing.release({ evenInDoubt: true })
+      // Where nothing is stored yet, nothing has arrived.
+      if (isShown() && errorStatus(error) === 404) this.outgoing.settle([], () => true)
+      // Nobody can tell what has: what is written later waits no longer for it.
+      else if (isShown()) this.outgoing.release({ evenInDoubt: true })
       throw error
     }
   }

@@ -66,9 +66,10 @@ export class Outbox {
     return () => void this.listeners.delete(listener)
   }
 
-  add(row: ChatMessage, payload: MessageFrame): void {
+  /** What may have gone out already waits until the stored messages tell. */
+  add(row: ChatMessage, payload: MessageFrame, { isInDoubt = false } = {}): void {
     const isStored = this.changeStored((others) => [...others, { row, payload }], row.id)
-    this.messages.set(row.id, { row, payload, epoch: undefined, isStored })
+    this.messages.set(row.id, { row, payload, epoch: isInDoubt ? FORMER_PAGE : undefined, isStored })
     this.tell()
   }
 

@@ -60,13 +60,16 @@ const initialRow = (writer: Writer, message: InitialMessage): ChatMessage => {
   return userRow(writer, { text: content, status, media, id: initialRowId(message) })
 }
 
-/** For a conversation whose screen may never open: it finds the message there. */
-export function keepInitialMessage(sessionId: string, writer: Writer, message: InitialMessage): void {
+/** Keeps it for the conversation's session. Who reads it from the history of the page may have sent it before. */
+export function keepInitialMessage(
+  sessionId: string,
+  writer: Writer,
+  message: InitialMessage,
+  options?: { isInDoubt: boolean },
+): void {
   const { content, requestId, modelType, media } = message
-  outboxOf(sessionId, writer.currentUserId).add(
-    initialRow(writer, message),
-    messageFrame(content, requestId, modelType, media),
-  )
+  const payload = messageFrame(content, requestId, modelType, media)
+  outboxOf(sessionId, writer.currentUserId).add(initialRow(writer, message), payload, options)
 }
 
 /** What people write: shown at once, sent once, and kept until the backend has it. */
@@ -223,21 +226,24 @@ export class OutgoingMessages {
       this.takenInitial = null
       return
     }
-    const { content, media, invokesAgent = true, requestId, modelType } = initialMessage
+    const { invokesAgent = true } = initialMessage
     const id = initialRowId(initialMessage)
-    const isShown = core.messages.some((message) => message.id === id || message.clientId === id)
-    if (!isShown)
+    const shown = core.messages.find((message) => message.id === id || message.clientId === id)
+    if (!shown)
       core.batch(() => {
         core.setMessages((messages) => [...messages, initialRow(core.options, initialMessage)])
         if (invokesAgent) run.startProcessing()
       })
     if (!sessionId) return
     this.takenInitial = initialMessage
-    const thread = core.runThreadId
-    if (invokesAgent) run.startProcessing(thread)
-    core.touchActivity(thread)
-    core.lastActivityAt = Date.now()
-    if (!outbox?.has(id)) this.send(id, messageFrame(content, requestId, modelType, media))
+    if (!shown || shown.id === id) {
+      const thread = core.runThreadId
+      if (invokesAgent) run.startProcessing(thread)
+      core.touchActivity(thread)
+      core.lastActivityAt = Date.now()
+      if (!outbox?.has(id)) keepInitialMessage(sessionId, core.options, initialMessage, { isInDoubt: true })
+      this.release()
+    }
     core.options.onInitialMessageConsumed?.()
   }
 

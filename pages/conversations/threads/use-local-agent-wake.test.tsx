@@ -34,7 +34,7 @@ test('the first message of a new thread wakes its agent once', async () => {
     },
     { initialProps: { content: 'Speed it up' } },
   )
-  await act(() => vi.advanceTimersByTimeAsync(50))
+  await act(() => vi.advanceTimersByTimeAsync(150))
   expect(backend.received).toHaveLength(1)
   rerender(undefined)
   await act(() => vi.advanceTimersByTimeAsync(1000))
