@@ -1,9 +1,9 @@
-import { useEffect, useState } from 'react'
+import { useEffect } from 'react'
 import { Link, Navigate, useSearchParams } from 'react-router'
 import { useAuth } from '@/core/accounts/auth-provider'
+import { useAsyncValue } from '@/core/use-async-value'
 import { desktopSignInLink } from '@/core/accounts/desktop-sign-in'
 import { authApi } from '@/core/endpoints/account'
-import { messageOf } from '@/core/message-of'
 import { ROUTES } from '@/core/paths'
 import { buttonClass } from '@/ui/button'
 import { cn } from '@/ui/cn'
@@ -38,28 +38,18 @@ export function DesktopAuth() {
   return <HandOver key={ownPath} state={state} challenge={challenge} ownPath={ownPath} />
 }
 
-function HandOver({ state, challenge, ownPath }: { state: string; challenge: string; ownPath: string }) {
-  const [link, setLink] = useState<string>()
-  const [failure, setFailure] = useState<string>()
+const createCode = async (challenge: string) => (await authApi.createDesktopCode(challenge)).code
 
+function HandOver({ state, challenge, ownPath }: { state: string; challenge: string; ownPath: string }) {
+  const { value: code, error: failure } = useAsyncValue(
+    challenge,
+    createCode,
+    'Could not sign in to the app.',
+  )
+  const link = code && desktopSignInLink(code, state)
   useEffect(() => {
-    let isCurrent = true
-    const open = async () => {
-      try {
-        const { code } = await authApi.createDesktopCode(challenge)
-        if (!isCurrent) return
-        const deepLink = desktopSignInLink(code, state)
-        setLink(deepLink)
-        location.assign(deepLink)
-      } catch (error) {
-        if (isCurrent) setFailure(messageOf(error, 'Could not sign in to the app.'))
-      }
-    }
-    void open()
-    return () => {
-      isCurrent = false
-    }
-  }, [state, challenge])
+    if (link) location.assign(link)
+  }, [link])
 
   const another = new URLSearchParams({ mode: 'add-account', next: ownPath })
   return (

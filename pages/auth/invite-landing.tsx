@@ -1,7 +1,6 @@
-import { useEffect, useState } from 'react'
 import { Navigate, useNavigate, useSearchParams } from 'react-router'
 import { useAuth } from '@/core/accounts/auth-provider'
-import { messageOf } from '@/core/message-of'
+import { useAsyncValue } from '@/core/use-async-value'
 import { PageMeta, withTitleSuffix } from '@/core/page-meta'
 import { ROUTES } from '@/core/paths'
 import { queryClient } from '@/core/query/query-cache'
@@ -26,33 +25,18 @@ function Joining({ token }: { token: string }) {
   return isJoining ? <OpeningInvite /> : <Navigate replace to={inviteDestination(token)} />
 }
 
-function Resolving({ token }: { token: string }) {
-  const navigate = useNavigate()
-  const [failure, setFailure] = useState<string>()
-  useEffect(() => {
-    let isCurrent = true
-    const resolve = async () => {
-      try {
-        const { email, account_exists } = await queryClient.fetchQuery({
-          ...invitationQuery(token),
-          staleTime: 0,
-        })
-        const wayIn = account_exists ? ROUTES.LOGIN : ROUTES.REGISTER
-        const destination = authPageUrl(wayIn, { invite: token, email: email?.trim() })
-        if (isCurrent) void navigate(destination, { replace: true })
-      } catch (error) {
-        if (isCurrent) setFailure(messageOf(error, 'Failed to open invite'))
-      }
-    }
-    void resolve()
-    return () => {
-      isCurrent = false
-    }
-  }, [token, navigate])
+async function findWayIn(token: string): Promise<string> {
+  const { email, account_exists } = await queryClient.fetchQuery({ ...invitationQuery(token), staleTime: 0 })
+  const page = account_exists ? ROUTES.LOGIN : ROUTES.REGISTER
+  return authPageUrl(page, { invite: token, email: email?.trim() })
+}
 
-  if (!failure) return <OpeningInvite />
-  const isGone = /not found|expired/i.test(failure)
-  return <InviteUnavailable reason={isGone ? 'This invite link is invalid or has expired.' : failure} />
+function Resolving({ token }: { token: string }) {
+  const { value: wayIn, error } = useAsyncValue(token, findWayIn, 'Failed to open invite')
+  if (wayIn) return <Navigate replace to={wayIn} />
+  if (!error) return <OpeningInvite />
+  const isGone = /not found|expired/i.test(error)
+  return <InviteUnavailable reason={isGone ? 'This invite link is invalid or has expired.' : error} />
 }
 
 const OpeningInvite = () => (

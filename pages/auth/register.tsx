@@ -6,7 +6,7 @@ import { trackEvent } from '@/core/analytics'
 import { trackSignUp } from '@/core/conversion-tag'
 import { messageOf } from '@/core/message-of'
 import { ROUTES } from '@/core/paths'
-import { queryClient } from '@/core/query/query-cache'
+import { useCachedQuery } from '@/core/query/use-cached-query'
 import { useLatest } from '@/core/use-latest'
 import { AuthCard, authLinkClass, AuthPage, BackToWorkspace, legalClass, LegalNote } from './auth-layout'
 import { InvitationNote, invitationQuery } from './invitation'
@@ -127,20 +127,9 @@ function useInvitedAddress(
   onAddress: (address: string, hasAccount: boolean) => void,
 ): void {
   const latest = useLatest(onAddress)
+  const { data } = useCachedQuery({ ...invitationQuery(token ?? ''), enabled: Boolean(token) })
   useEffect(() => {
-    if (!token) return undefined
-    let isCurrent = true
-    queryClient.fetchQuery(invitationQuery(token)).then(
-      ({ email, account_exists }) => {
-        const address = email?.trim()
-        if (isCurrent && address) latest()(address, account_exists)
-      },
-      () => {
-        // The user types the address then.
-      },
-    )
-    return () => {
-      isCurrent = false
-    }
-  }, [token, latest])
+    const address = data?.email?.trim()
+    if (address) latest()(address, data!.account_exists)
+  }, [data, latest])
 }

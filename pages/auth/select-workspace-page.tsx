@@ -1,6 +1,7 @@
 import { useEffect, useRef, useState } from 'react'
 import { Navigate, useSearchParams } from 'react-router'
 import { useAuth } from '@/core/accounts/auth-provider'
+import { useAsyncValue } from '@/core/use-async-value'
 import { orgsApi } from '@/core/endpoints/organisation'
 import { useDocumentTitle, withTitleSuffix } from '@/core/page-meta'
 import { ROUTES } from '@/core/paths'
@@ -22,7 +23,7 @@ export function SelectWorkspacePage() {
   const token = query.get('invite') ?? ''
   const from = query.get('from')
   const isChooser = token !== '' || from === 'add-account' || from === 'add-workspace'
-  const invites = useInvites(token)
+  const { value: invites } = useAsyncValue(token, loadInvites)
   const isJoining = useInviteLink(token)
 
   const open = workspaces.filter(({ deactivated }) => !deactivated)
@@ -54,24 +55,13 @@ const Leaving = ({ to }: { to: string }) => (
   </>
 )
 
-/** The invitations that the account may accept; nothing while they load. */
-function useInvites(token: string): Invite[] | undefined {
-  const [invites, setInvites] = useState<Invite[]>()
-  useEffect(() => {
-    let isCurrent = true
-    const load = async () => {
-      const found = await orgsApi.checkOrgOptions(token).catch((error: unknown) => {
-        console.error('Failed to load pending invites:', error)
-        return { invites: [] }
-      })
-      if (isCurrent) setInvites(found.invites)
-    }
-    void load()
-    return () => {
-      isCurrent = false
-    }
-  }, [token])
-  return invites
+async function loadInvites(token: string): Promise<Invite[]> {
+  try {
+    return (await orgsApi.checkOrgOptions(token)).invites
+  } catch (error) {
+    console.error('Failed to load pending invites:', error)
+    return []
+  }
 }
 
 /** Accepts the invitation of a link, once. True until that has failed. */

@@ -1,6 +1,7 @@
-import { useEffect, useState } from 'react'
+import { useEffect } from 'react'
 import { useNavigate, useSearchParams } from 'react-router'
 import { useAuth } from '@/core/accounts/auth-provider'
+import { useAsyncValue } from '@/core/use-async-value'
 import { orgCheckDestination } from '@/core/app-gate'
 import { orgsApi, type OrgCheckResult } from '@/core/endpoints/organisation'
 import { clearOnboardingResume, readOnboardingResume } from '@/core/onboarding-resume'
@@ -18,7 +19,7 @@ export function OrgCheck() {
   const navigate = useNavigate()
   const [query] = useSearchParams()
   const isAdding = query.get('mode') === 'add-workspace'
-  const offers = useOffers(query.get('invite') ?? '')
+  const { value: offers } = useAsyncValue(query.get('invite') ?? '', findOffers)
   const create = () => void navigate(ROUTES.ONBOARDING_CREATE_ORG + (isAdding ? '?mode=add-workspace' : ''))
 
   if (!offers) return <SettingUp />
@@ -36,28 +37,14 @@ interface Offers {
   hasFailed?: boolean
 }
 
-/** What the account may join; nothing while that loads. */
-function useOffers(invite: string): Offers | undefined {
-  const [offers, setOffers] = useState<Offers>()
-  useEffect(() => {
-    let isCurrent = true
-    const check = async (): Promise<Offers> => {
-      try {
-        const { invites, type, company } = await orgsApi.checkOrgOptions(invite)
-        return { invites, match: type === 'domain' ? company : null }
-      } catch (error) {
-        console.error('Failed to check org options:', error)
-        return { invites: [], match: null, hasFailed: true }
-      }
-    }
-    void check().then((found) => {
-      if (isCurrent) setOffers(found)
-    })
-    return () => {
-      isCurrent = false
-    }
-  }, [invite])
-  return offers
+async function findOffers(invite: string): Promise<Offers> {
+  try {
+    const { invites, type, company } = await orgsApi.checkOrgOptions(invite)
+    return { invites, match: type === 'domain' ? company : null }
+  } catch (error) {
+    console.error('Failed to check org options:', error)
+    return { invites: [], match: null, hasFailed: true }
+  }
 }
 
 /** The onboarding pages lie outside `RequireAppAccess`, so this one redirects as that guard would. */
