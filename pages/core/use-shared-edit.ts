@@ -1,5 +1,6 @@
 import { useState } from 'react'
 import { deepEqual } from './deep-equal'
+import { messageOf } from './message-of'
 import { ChangedElsewhere, joinChanges, joinChoice } from './shared-edit'
 
 interface SharedEditOptions<Value extends object> {
@@ -83,6 +84,37 @@ export function useSharedEdit<Value extends object>({ saved, read, write }: Shar
       onTakeTheirs: () => decide(name, false),
     })),
   }
+}
+
+interface SharedFormOptions<Value extends object> extends SharedEditOptions<Value> {
+  onSaved?: () => void
+  /** What to say of a failure that doesn't explain itself. */
+  unexplained: string
+  onFailure?: (failure: unknown) => void
+}
+
+/** The same in a dialog of its own, which closes once all is saved and says what went wrong. */
+export function useSharedForm<Value extends object>({
+  onSaved,
+  unexplained,
+  onFailure,
+  ...options
+}: SharedFormOptions<Value>) {
+  const edit = useSharedEdit(options)
+  const [isBusy, setIsBusy] = useState(false)
+  const [error, setError] = useState<string>()
+  const submit = async () => {
+    setIsBusy(true)
+    setError(undefined)
+    try {
+      if (await edit.save()) onSaved?.()
+    } catch (failure) {
+      onFailure?.(failure)
+      setError(messageOf(failure, unexplained))
+    }
+    setIsBusy(false)
+  }
+  return { ...edit, isBusy, error, submit }
 }
 
 const NONE: readonly string[] = []

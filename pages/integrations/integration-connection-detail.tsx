@@ -1,6 +1,6 @@
 /** One connection to an outside service: what agents may do with it, and who may use it. */
 import { Wrench } from 'lucide-react'
-import { type ReactNode, useId, useState } from 'react'
+import { type ReactNode, useState } from 'react'
 import { useWorkspaceQuery } from '@/core/data/workspace-query'
 import { type IntegrationRecord, integrationsApi } from '@/core/endpoints/integrations'
 import { messageOf } from '@/core/message-of'
@@ -8,8 +8,11 @@ import { outdate } from '@/core/query/other-windows'
 import { queryClient } from '@/core/query/query-cache'
 import { queryKeys } from '@/core/query/query-keys'
 import type { ShareRecord } from '@/core/records'
+import { useSharedForm } from '@/core/use-shared-edit'
 import { Badge } from '@/ui/badge'
 import { Button } from '@/ui/button'
+import { ChangedElsewhereNotes } from '@/ui/changed-elsewhere'
+import { Field } from '@/ui/field'
 import { Input } from '@/ui/input'
 import { FailureNote } from '@/ui/states'
 import { Tab, TabList, TabPanel, Tabs } from '@/ui/tabs'
@@ -28,7 +31,7 @@ import { ToolPermissionList } from './tool-permission-list'
 import { invalidateIntegrationConnections } from './use-integration-connections'
 import type { IntegrationsPage } from './use-integrations-page'
 
-type Work = 'tools' | 'name' | 'disconnect'
+type Work = 'tools' | 'disconnect'
 
 /** With the changed tools blocked or allowed, and nothing else touched. */
 const withBlocked = (
@@ -86,13 +89,11 @@ function useConnection(page: IntegrationsPage, record: IntegrationRecord) {
     void run(step, 'Failed to update tools.', 'tools')
   }
 
-  const renameConnection = (label: string) => {
-    const step = async () => {
-      await integrationsApi.patch(id, { label })
-      page.patchRecord(id, (known) => ({ ...known, label }))
-      invalidateIntegrationConnections()
-    }
-    void run(step, 'Failed to update connection name', 'name')
+  const renameConnection = async (label: string) => {
+    await integrationsApi.patch(id, { label })
+    page.patchRecord(id, (known) => ({ ...known, label }))
+    invalidateIntegrationConnections()
+    void page.refresh()
   }
 
   const shareConnection = (subject_type: ShareRecord['subject_type'], subjectId: string) => {
@@ -218,7 +219,7 @@ export function IntegrationConnectionDetail({ page, record: opened }: Integratio
           <TabPanel value="settings" className="flex flex-col gap-6 px-6 py-4">
             <NameForm
               label={record.label?.trim() ?? ''}
-              isSaving={work === 'name'}
+              read={async () => (await page.readRecord(id))?.label?.trim() ?? ''}
               onSave={connection.renameConnection}
             />
             {requests.length > 0 && (
@@ -285,36 +286,38 @@ export const Section = ({ title, description, children }: SectionProps) => (
 
 interface NameFormProps {
   label: string
-  isSaving: boolean
-  onSave: (label: string) => void
+  read: () => Promise<string>
+  onSave: (label: string) => Promise<void>
 }
 
-function NameForm({ label, isSaving, onSave }: NameFormProps) {
-  const id = useId()
-  const [typed, setTyped] = useState(label)
-  const name = typed.trim()
+function NameForm({ label, read, onSave }: NameFormProps) {
+  const { value, change, hasChanges, conflicts, isBusy, error, submit } = useSharedForm({
+    saved: { label },
+    read: async () => ({ label: await read() }),
+    write: ({ label }) => onSave(label.trim()),
+    unexplained: 'Failed to update connection name',
+  })
   return (
     <form
       onSubmit={(event) => {
         event.preventDefault()
-        if (!isSaving && name !== label) onSave(name)
+        if (!isBusy && hasChanges) void submit()
       }}
       className="flex flex-col gap-1.5"
     >
-      <label htmlFor={id} className="text-sm font-medium">
-        Connection name
-      </label>
-      <div className="flex items-center gap-2 [&>div]:flex-1">
-        <Input
-          id={id}
-          maxLength={CONNECTION_LABEL_MAX}
-          value={typed}
-          onChange={({ target }) => setTyped(target.value)}
-        />
-        <Button type="submit" busy={isSaving} disabled={!isSaving && name === label}>
-          Save
-        </Button>
-      </div>
+      <ChangedElsewhereNotes conflicts={conflicts} names={{ label: 'the name' }} />
+      <Field label="Connection name" error={error}>
+        <div className="flex items-center gap-2 [&>div]:flex-1">
+          <Input
+            maxLength={CONNECTION_LABEL_MAX}
+            value={value.label}
+            onChange={({ target }) => change({ label: target.value })}
+          />
+          <Button type="submit" busy={isBusy} disabled={!isBusy && !hasChanges}>
+            Save
+          </Button>
+        </div>
+      </Field>
     </form>
   )
 }

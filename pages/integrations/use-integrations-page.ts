@@ -158,6 +158,8 @@ export function useIntegrationsPage() {
       setListSearch('')
     },
 
+    /** As others have left it. */
+    readRecord: async (id: string) => (await mine.refetch()).data?.find((record) => record.id === id),
     patchRecord,
     refresh,
     requestIntegrationAccess,

@@ -9,8 +9,7 @@ import {
   type ScheduleTiming,
   timingToCron,
 } from '@/core/schedule-timing'
-import { messageOf } from '@/core/message-of'
-import { useSharedEdit } from '@/core/use-shared-edit'
+import { useSharedForm } from '@/core/use-shared-edit'
 import { Button } from '@/ui/button'
 import { ChangedElsewhereNotes } from '@/ui/changed-elsewhere'
 import { Switch } from '@/ui/choice'
@@ -96,10 +95,10 @@ function OpenScheduleDialog({
 }: Omit<ScheduleDialogProps, 'open'>) {
   const formId = useId()
   const [step, setStep] = useState<StepId>('task')
-  const [isSaving, setIsSaving] = useState(false)
-  const [error, setError] = useState<string>()
   const saved = schedule ? draftOf(schedule) : newDraft()
-  const edit = useSharedEdit({
+  const edit = useSharedForm({
+    onSaved: () => onOpenChange(false),
+    unexplained: "Couldn't save the schedule. Try again.",
     saved,
     read: async () => {
       const latest = schedule && (await read())
@@ -107,25 +106,15 @@ function OpenScheduleDialog({
     },
     write: ({ timing, ...form }) => onSave({ ...form, cron_expression: timingToCron(timing) }),
   })
-  const { value: form, change } = edit
+  const { value: form, change, isBusy: isSaving, error } = edit
 
   const project = projects.find(({ id }) => id === form.project_id)
   const isTaskComplete = Boolean(project && form.name.trim() && form.message.trim())
   const canSave = isTaskComplete && isTimingValid(form.timing)
-  const save = async () => {
-    setIsSaving(true)
-    setError(undefined)
-    try {
-      if (await edit.save()) onOpenChange(false)
-    } catch (failure) {
-      setError(messageOf(failure, "Couldn't save the schedule. Try again."))
-    }
-    setIsSaving(false)
-  }
   const submit = (event: FormEvent) => {
     event.preventDefault()
     if (step === 'task' && isTaskComplete) setStep('timing')
-    if (step === 'timing' && canSave && !isSaving) void save()
+    if (step === 'timing' && canSave && !isSaving) void edit.submit()
   }
   const textOf = (name: keyof Draft, value: unknown): string => {
     if (name === 'timing') return describeTiming(value as ScheduleTiming)

@@ -5,6 +5,7 @@ import { useNow } from '@/core/clock'
 import { useWorkspaceQuery } from '@/core/data/workspace-query'
 import { type TopicWebhook, topicWebhooksApi } from '@/core/endpoints/topics'
 import { outdate } from '@/core/query/other-windows'
+import { queryClient } from '@/core/query/query-cache'
 import { queryKeys } from '@/core/query/query-keys'
 import { useCachedMutation } from '@/core/query/use-cached-mutation'
 import type { Topic } from '@/core/records'
@@ -27,15 +28,19 @@ interface WebhookUpdate {
 }
 
 function useTopicWebhooks(target: Target) {
-  const { data, companyId, ...query } = useWorkspaceQuery({
+  const queryFn = () => topicWebhooksApi.list(target)
+  const { data, companyId, queryKey, ...query } = useWorkspaceQuery({
     queryKey: (company) => queryKeys.discuss.webhooks(company, target.id),
-    queryFn: () => topicWebhooksApi.list(target),
+    queryFn,
     enabled: target.id !== '',
   })
   const readAgain = () => outdate(queryKeys.discuss.allWebhooks(companyId))
   return {
     ...query,
     webhooks: data ?? [],
+    /** As others have left it. */
+    read: async (webhookId: string) =>
+      (await queryClient.readAgain({ queryKey, queryFn })).find(({ id }) => id === webhookId),
     create: useCachedMutation({
       async mutationFn(settings: Omit<WebhookSettings, 'enabled'>) {
         const created = await topicWebhooksApi.create(target, settings)
@@ -59,7 +64,7 @@ function useTopicWebhooks(target: Target) {
 const isPaused = ({ enabled }: TopicWebhook): boolean => enabled === false
 
 export function IncomingWebhooksSection({ target }: { target: Target }) {
-  const { webhooks, isLoading, create, update, remove } = useTopicWebhooks(target)
+  const { webhooks, isLoading, read, create, update, remove } = useTopicWebhooks(target)
   const [isAdding, setIsAdding] = useState(false)
   const [edited, setEdited] = useState<TopicWebhook | null>(null)
   const [removed, setRemoved] = useState<TopicWebhook | null>(null)
@@ -123,12 +128,9 @@ export function IncomingWebhooksSection({ target }: { target: Target }) {
       {edited && (
         <EditWebhookDialog
           key={edited.id}
-          webhook={edited}
-          isBusy={update.isPending}
-          error={update.error?.message}
-          onSave={(settings) =>
-            update.mutate({ id: edited.id, settings }, { onSuccess: () => setEdited(null) })
-          }
+          webhook={webhooks.find(({ id }) => id === edited.id) ?? edited}
+          read={() => read(edited.id)}
+          onSave={(settings) => update.mutateAsync({ id: edited.id, settings })}
           onClose={() => {
             setEdited(null)
             update.reset()

@@ -1,5 +1,5 @@
 // @vitest-environment happy-dom
-import { cleanup, fireEvent, screen } from '@testing-library/react'
+import { cleanup, fireEvent, screen, waitFor } from '@testing-library/react'
 import { afterEach, expect, it, vi } from 'vitest'
 import { topicWebhooksApi } from '@/core/endpoints/topics'
 import { queryClient } from '@/core/query/query-cache'
@@ -66,4 +66,21 @@ it('pauses a webhook of which the service tells little, before and after', async
   fireEvent.click(screen.getByRole('menuitem', { name: 'Pause' }))
   await screen.findByText('Paused ·')
   expect(screen.queryByRole('alert')).toBeNull()
+})
+
+it('saves of a webhook what was edited, and leaves it paused by somebody else', async () => {
+  let webhook = { id: 'w', name: 'Build', enabled: true }
+  const { written } = playBackend({
+    'GET /topics/T/webhooks': () => ({ webhooks: [webhook] }),
+    'PATCH /topics/T/webhooks/w': {},
+  })
+  show()
+  fireEvent.click(await screen.findByRole('button', { name: 'Edit webhook Build' }))
+  fireEvent.change(screen.getByLabelText('Name'), { target: { value: 'Builds' } })
+  webhook = { ...webhook, enabled: false }
+  fireEvent.click(screen.getByRole('button', { name: 'Save changes' }))
+  await waitFor(() => expect(screen.queryByRole('dialog')).toBeNull())
+  expect(written()).toEqual([
+    'PATCH /topics/T/webhooks/w {"name":"Builds","icon_emoji":"","icon_url":"","notify_members":false,"enabled":false}',
+  ])
 })

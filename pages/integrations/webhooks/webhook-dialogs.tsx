@@ -1,6 +1,8 @@
 import { useState } from 'react'
 import type { TopicWebhook } from '@/core/endpoints/topics'
+import { useSharedForm } from '@/core/use-shared-edit'
 import { Button } from '@/ui/button'
+import { ChangedElsewhereNotes } from '@/ui/changed-elsewhere'
 import { Switch } from '@/ui/choice'
 import { CopySnippet } from '@/ui/copy-snippet'
 import { Dialog } from '@/ui/dialog'
@@ -8,20 +10,12 @@ import { Field } from '@/ui/field'
 import { FormDialog } from '@/ui/form-dialog'
 import { Input } from '@/ui/input'
 import { WebhookAvatarField } from './webhook-avatar-field'
-import {
-  haveSettingsChanged,
-  trimmedSettings,
-  type WebhookSettings,
-  webhookSettingsOf,
-} from './webhook-settings'
+import { trimmedSettings, type WebhookSettings, webhookSettingsOf } from './webhook-settings'
 
-interface SaveState {
+interface AddWebhookDialogProps {
   isBusy: boolean
   error: string | undefined
   onClose: () => void
-}
-
-interface AddWebhookDialogProps extends SaveState {
   /** Of the new webhook, once it is there. */
   url: string | undefined
   onCreate: (settings: Omit<WebhookSettings, 'enabled'>) => void
@@ -75,27 +69,51 @@ const NewAddressDialog = ({ url, onClose }: { url: string; onClose: () => void }
   </Dialog>
 )
 
-interface EditWebhookDialogProps extends SaveState {
-  webhook: TopicWebhook
-  onSave: (settings: WebhookSettings) => void
+const MEMBER_NAMES: Readonly<Record<keyof WebhookSettings, string>> = {
+  name: 'the name',
+  icon_emoji: 'the emoji',
+  icon_url: 'the picture',
+  notify_members: 'whether it notifies members',
+  enabled: 'whether it is active',
 }
 
-export function EditWebhookDialog({ webhook, onSave, ...state }: EditWebhookDialogProps) {
-  const [settings, setSettings] = useState(() => webhookSettingsOf(webhook))
+interface EditWebhookDialogProps {
+  webhook: TopicWebhook
+  /** As others have left it. */
+  read: () => Promise<TopicWebhook | undefined>
+  onSave: (settings: WebhookSettings) => Promise<unknown>
+  onClose: () => void
+}
+
+export function EditWebhookDialog({ webhook, read, onSave, onClose }: EditWebhookDialogProps) {
+  const { value, change, hasChanges, conflicts, isBusy, error, submit } = useSharedForm({
+    saved: webhookSettingsOf(webhook),
+    read: async () => webhookSettingsOf((await read()) ?? webhook),
+    write: (settings) => onSave(trimmedSettings(settings)),
+    onSaved: onClose,
+    unexplained: 'Failed to save the webhook',
+  })
   const { secret_suffix: suffix = '', created_by_name: creator } = webhook
   return (
     <FormDialog
-      {...state}
       title="Edit webhook"
       description={`URL ending …${suffix}${creator ? ` · Created by ${creator}` : ''}`}
       submitLabel="Save changes"
-      canSubmit={settings.name.trim() !== '' && haveSettingsChanged(settings, webhook)}
+      isBusy={isBusy}
+      error={error}
+      canSubmit={value.name.trim() !== '' && hasChanges}
       validates
-      onSubmit={() => onSave(trimmedSettings(settings))}
+      onSubmit={() => void submit()}
+      onClose={onClose}
     >
+      <ChangedElsewhereNotes
+        conflicts={conflicts}
+        names={MEMBER_NAMES}
+        textOf={(_, value) => (value === true ? 'Yes' : value === false ? 'No' : String(value))}
+      />
       <WebhookSettingsFields
-        settings={settings}
-        onChange={(change) => setSettings({ ...settings, ...change })}
+        settings={value}
+        onChange={change}
         isTopic={Boolean(webhook.thread_id)}
         showEnabled
       />

@@ -21,8 +21,3 @@ export const webhookSettingsOf = (webhook?: TopicWebhook): WebhookSettings => ({
 export const trimmedSettings = <Settings extends Pick<WebhookSettings, 'name' | 'icon_url'>>(
   settings: Settings,
 ): Settings => ({ ...settings, name: settings.name.trim(), icon_url: settings.icon_url.trim() })
-
-export const haveSettingsChanged = (settings: WebhookSettings, webhook: TopicWebhook): boolean => {
-  const saved = webhookSettingsOf(webhook)
-  return (Object.keys(saved) as (keyof WebhookSettings)[]).some((key) => saved[key] !== settings[key])
-}

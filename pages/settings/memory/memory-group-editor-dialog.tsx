@@ -1,8 +1,6 @@
-import { useState } from 'react'
 import { useMemoryGroupMutations } from '@/core/data/memory-groups'
 import type { MemoryGroup, MemoryGroupText } from '@/core/endpoints/memory'
-import { messageOf } from '@/core/message-of'
-import { useSharedEdit } from '@/core/use-shared-edit'
+import { useSharedForm } from '@/core/use-shared-edit'
 import { ChangedElsewhereNotes } from '@/ui/changed-elsewhere'
 import { Field } from '@/ui/field'
 import { Input, TextArea } from '@/ui/input'
@@ -22,7 +20,9 @@ const textOf = (group: MemoryGroup | undefined): MemoryGroupText => ({
 
 export function MemoryGroupEditorDialog({ group, onCreated, onClose }: MemoryGroupEditorDialogProps) {
   const { create, update, read } = useMemoryGroupMutations()
-  const edit = useSharedEdit({
+  const edit = useSharedForm({
+    onSaved: onClose,
+    unexplained: 'Failed to save memory system',
     saved: textOf(group),
     read: async () => textOf(group && ((await read()).find(({ id }) => id === group.id) ?? group)),
     write: async ({ name, description }) => {
@@ -32,19 +32,6 @@ export function MemoryGroupEditorDialog({ group, onCreated, onClose }: MemoryGro
     },
   })
   const { name, description } = edit.value
-  const [isBusy, setIsBusy] = useState(false)
-  const [error, setError] = useState<string>()
-
-  const save = async () => {
-    setIsBusy(true)
-    setError(undefined)
-    try {
-      if (await edit.save()) onClose()
-    } catch (failure) {
-      setError(messageOf(failure, 'Failed to save memory system'))
-    }
-    setIsBusy(false)
-  }
   return (
     <FormDialog
       size="sm"
@@ -53,10 +40,10 @@ export function MemoryGroupEditorDialog({ group, onCreated, onClose }: MemoryGro
         group ? 'Change how this memory system is named and described.' : "You'll add projects to it next."
       }
       submitLabel={group ? 'Save' : 'Create'}
-      isBusy={isBusy}
+      isBusy={edit.isBusy}
       canSubmit={name.trim() !== ''}
-      error={error}
-      onSubmit={() => void save()}
+      error={edit.error}
+      onSubmit={() => void edit.submit()}
       onClose={onClose}
     >
       <ChangedElsewhereNotes

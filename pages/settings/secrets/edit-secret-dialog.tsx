@@ -1,7 +1,6 @@
 import { useState } from 'react'
 import { type Secret, secretsApi } from '@/core/endpoints/secrets'
-import { messageOf } from '@/core/message-of'
-import { useSharedEdit } from '@/core/use-shared-edit'
+import { useSharedForm } from '@/core/use-shared-edit'
 import { ChangedElsewhereNotes } from '@/ui/changed-elsewhere'
 import { Field } from '@/ui/field'
 import { Input } from '@/ui/input'
@@ -16,8 +15,10 @@ interface EditSecretDialogProps {
 }
 
 export function EditSecretDialog({ secret, onSaved, onClose }: EditSecretDialogProps) {
-  const noteRefusal = useRefusal()
-  const edit = useSharedEdit({
+  const edit = useSharedForm({
+    onSaved: onClose,
+    unexplained: 'Failed to update secret',
+    onFailure: useRefusal(),
     saved: { name: secret.name, value: '' },
     read: async () => {
       const latest = (await secretsApi.list()).find(({ id }) => id === secret.id)
@@ -30,21 +31,13 @@ export function EditSecretDialog({ secret, onSaved, onClose }: EditSecretDialogP
     },
   })
   const { name, value } = edit.value
-  const [isBusy, setIsBusy] = useState(false)
-  const [error, setError] = useState<string>()
+  /** Why there is nothing to send. */
+  const [fault, setFault] = useState<string>()
 
-  const save = async () => {
-    if (!name.trim()) return setError('Name is required')
-    if (!edit.hasChanges) return setError('No changes to save')
-    setIsBusy(true)
-    setError(undefined)
-    try {
-      if (await edit.save()) onClose()
-    } catch (failure) {
-      noteRefusal(failure)
-      setError(messageOf(failure, 'Failed to update secret'))
-    }
-    return setIsBusy(false)
+  const save = () => {
+    const fault = name.trim() ? !edit.hasChanges && 'No changes to save' : 'Name is required'
+    setFault(fault || undefined)
+    if (!fault) void edit.submit()
   }
   return (
     <FormDialog
@@ -52,9 +45,9 @@ export function EditSecretDialog({ secret, onSaved, onClose }: EditSecretDialogP
       title="Edit Secret"
       submitLabel="Save Changes"
       busyLabel="Saving..."
-      isBusy={isBusy}
-      error={error}
-      onSubmit={() => void save()}
+      isBusy={edit.isBusy}
+      error={fault ?? edit.error}
+      onSubmit={save}
       onClose={onClose}
     >
       <ChangedElsewhereNotes conflicts={edit.conflicts} names={{ name: 'the name', value: 'the value' }} />
