@@ -80,6 +80,18 @@ it('gives a new tab the address bar, unless the user has gone on by then', async
   await waitFor(() => expect(document.activeElement).toBe(bar))
 })
 
+it('leads the keyboard from a tab that it closes to the one that is left', async () => {
+  startHost({
+    ...opened(tab('a', { title: 'A' }), tab('b', { title: 'B', isActive: true })),
+    closeTab: () => ({ success: true, tabs: [tab('a', { title: 'A', isActive: true })] }),
+  })
+  render(<BrowserPanel profileId="p" />, { wrapper: TooltipProvider })
+  const [, close] = await screen.findAllByRole('button', { name: 'Close tab' })
+  close!.focus()
+  fireEvent.click(close!)
+  await waitFor(() => expect(document.activeElement).toBe(screen.getByRole('tab', { name: 'A' })))
+})
+
 it('follows the tabs, downloads and searches of its own profile', async () => {
   const { push } = startHost(opened(tab('a', { isActive: true }), tab('b')))
   const { state } = await show()
