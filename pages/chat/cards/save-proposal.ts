@@ -4,6 +4,7 @@ import { type ProjectMembers, projectsApi } from '@/core/endpoints/projects'
 import { workspaceSkillsApi } from '@/core/endpoints/skills'
 import { threadsApi } from '@/core/endpoints/threads'
 import { topicsApi } from '@/core/endpoints/topics'
+import { outdate } from '@/core/query/other-windows'
 import { queryClient } from '@/core/query/query-cache'
 import type { QueryKey } from '@/core/query/query-engine'
 import { queryKeys } from '@/core/query/query-keys'
@@ -57,7 +58,7 @@ async function saveSkill({ name, description, content: text }: Proposal<'skill'>
 
 /** Answers the id of the thread or the channel that was made; nothing for the other kinds. */
 export async function saveProposal(proposal: AgentProposal, companyId: string): Promise<string | undefined> {
-  const refresh = (queryKey: QueryKey) => void queryClient.invalidateQueries({ queryKey })
+  const refresh = (queryKey: QueryKey) => void outdate(queryKey)
   switch (proposal.kind) {
     case 'project_thread': {
       const { title, projectId } = proposal
@@ -90,7 +91,9 @@ export async function saveProposal(proposal: AgentProposal, companyId: string): 
     case 'project_instructions': {
       const { projectId, content } = proposal
       const { instructions } = await projectsApi.setInstructions(projectId, content)
-      queryClient.patch(queryKeys.projects.instructions(companyId, projectId), () => instructions)
+      const queryKey = queryKeys.projects.instructions(companyId, projectId)
+      queryClient.patch(queryKey, () => instructions)
+      refresh(queryKey)
       return undefined
     }
     default:

@@ -245,6 +245,7 @@ function Status({ project, isConfirming, onConfirmingChange }: StatusProps) {
       const changed = await projectsApi[isArchived ? 'unarchive' : 'archive'](project.id)
       if (!isArchived) trackEvent('project_archived')
       changeProjects(putEntry(changed))
+      void outdate(queryKeys.projects.all(activeWorkspaceId))
     } catch (failure) {
       const message = messageOf(failure, 'Failed to update project status')
       setError(message)
