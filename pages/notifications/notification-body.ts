@@ -40,10 +40,13 @@ export interface NotificationBody extends NotificationFields {
   kind: string
 }
 
+/** They would turn round the sentences in which the names stand. */
+const DIRECTION_MARKS = /[\u202A-\u202E\u2066-\u2069]/g
+
 function readBody(text: string): NotificationBody | null {
   const record = text.startsWith('{') ? parseJsonRecord(text) : null
   if (typeof record?.v !== 'number' || typeof record.kind !== 'string') return null
-  const fields = BODY_FIELDS.map((name) => [name, textValue(record[name])])
+  const fields = BODY_FIELDS.map((name) => [name, textValue(record[name])?.replace(DIRECTION_MARKS, '')])
   return { v: record.v, kind: record.kind, ...Object.fromEntries(fields) }
 }
 

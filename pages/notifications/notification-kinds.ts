@@ -4,6 +4,7 @@
  */
 import type { NotificationKind } from '@host/bridge-records'
 import { Check, Headphones, type LucideIcon, MessageSquare, Plug, ShieldCheck, X } from 'lucide-react'
+import { capitalize } from '@/core/capitalize'
 import { lookUp } from '@/core/look-up'
 import {
   type InboxNotification,
@@ -20,6 +21,8 @@ export interface Told extends NotificationFields {
   /** The beginning of what was written. */
   preview: string
   subject: string | null
+  /** Missing where the notification came as mere text. */
+  kind?: string
 }
 
 interface RowFacts extends Told {
@@ -200,12 +203,15 @@ const KINDS: Readonly<Record<NotificationKind | 'question', KindRecord>> = {
   },
 }
 
+/** "task_due" as "Task due". */
+const readable = (kind = ''): string => capitalize(kind.replaceAll('_', ' ').trim())
+
 /** What only newer services know. */
 const UNKNOWN: KindRecord = {
   heading: UNNAMED,
-  summary: ({ preview }) => preview || 'New notification',
-  row: ({ subject, thread_title, topic_title, preview }) => ({
-    title: subject ?? thread_title ?? topic_title ?? UNNAMED,
+  summary: ({ preview, kind }) => preview || readable(kind) || 'New notification',
+  row: ({ subject, thread_title, topic_title, preview, kind }) => ({
+    title: subject ?? thread_title ?? topic_title ?? (readable(kind) || UNNAMED),
     line: preview,
   }),
   picture: { icon: MessageSquare, tint: 'muted' },

@@ -58,6 +58,12 @@ it.each<[object | string, [title: string, line: string], heading: string, summar
     'New message',
     'Someone: Rates\nLand · Now',
   ],
+  [
+    { kind: 'topic_mention', actor_display_name: '\u202EMina' },
+    ['Mina mentioned you', ''],
+    'Mention',
+    'Mina mentioned you',
+  ],
   [{ kind: 'topic_mention' }, ['Someone mentioned you', ''], 'Mention', 'Someone mentioned you'],
   [
     { kind: 'jam_started', actor_display_name: 'Mina', thread_title: ' ', topic_title: 'launch' },
@@ -102,7 +108,8 @@ it.each<[object | string, [title: string, line: string], heading: string, summar
     'Notification',
     'Send all',
   ],
-  [{ kind: 'constructor' }, ['Notification', ''], 'Notification', 'New notification'],
+  [{ kind: 'task_due' }, ['Task due', ''], 'Notification', 'Task due'],
+  [{ kind: 'constructor' }, ['Constructor', ''], 'Notification', 'Constructor'],
   // Of older ones.
   [
     `ToolCall: ${ID}\nsingle_select`,
