@@ -72,7 +72,16 @@ function ToolCallSummary({ snapshot, payload }: Pick<InboxItemDetails, 'snapshot
         )}
       </Cell>
       <Cell label="Action">
-        <span className="font-mono text-sm">{[provider, action].filter(Boolean).join('.') || '—'}</span>
+        <span className="font-mono text-sm">
+          {provider && action ? (
+            <>
+              {provider}.<wbr />
+              {action}
+            </>
+          ) : (
+            provider || action || '—'
+          )}
+        </span>
       </Cell>
       <Cell label="Requested by">
         {snapshot?.requested_by_user_id ? <UserChip userId={snapshot.requested_by_user_id} /> : '—'}

@@ -149,6 +149,15 @@ it.each<[object | string, [title: string, line: string], heading: string, summar
   })
 })
 
+it('names the sender of a direct message once', () => {
+  const body = { kind: 'thread_message', actor_display_name: 'Mina', content_preview: 'Lunch?' }
+  const { threadTitle, summaryLine } = buildNativeNotificationContent(
+    notification(body, { subject: 'Mina' }),
+    {},
+  )
+  expect([threadTitle, summaryLine]).toEqual(['Mina', 'Lunch?'])
+})
+
 it('knows which notifications wait for the user, and which for the people of the workspace', () => {
   const facts = (body: object | string) => {
     const one = notification(body)

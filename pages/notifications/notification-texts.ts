@@ -118,11 +118,17 @@ interface Surroundings extends Omit<Names, 'users'> {
   orgUsers?: readonly OrgUser[] | undefined
 }
 
-export const buildNativeNotificationContent = (
+export function buildNativeNotificationContent(
   notification: InboxNotification,
   { workspaceName, orgUsers, ...names }: Surroundings,
-): NativeNotificationContent => ({
-  workspaceName: workspaceName?.trim() || 'Workspace',
-  threadTitle: textValue(notification.subject) ?? kindOf(notification).heading,
-  summaryLine: nativeNotificationSummaryLine(notification, { ...names, users: orgUsers }),
-})
+): NativeNotificationContent {
+  const threadTitle = textValue(notification.subject) ?? kindOf(notification).heading
+  const summaryLine = nativeNotificationSummaryLine(notification, { ...names, users: orgUsers })
+  // A direct message is called after whoever writes it.
+  const sender = `${threadTitle}: `
+  return {
+    workspaceName: workspaceName?.trim() || 'Workspace',
+    threadTitle,
+    summaryLine: summaryLine.startsWith(sender) ? summaryLine.slice(sender.length) : summaryLine,
+  }
+}
