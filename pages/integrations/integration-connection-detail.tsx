@@ -4,7 +4,7 @@ import { type ReactNode, useState } from 'react'
 import { useWorkspaceQuery } from '@/core/data/workspace-query'
 import { type IntegrationRecord, integrationsApi } from '@/core/endpoints/integrations'
 import { messageOf } from '@/core/message-of'
-import { outdate } from '@/core/query/other-windows'
+import { outdate, tellOtherWindows } from '@/core/query/other-windows'
 import { queryClient } from '@/core/query/query-cache'
 import { queryKeys } from '@/core/query/query-keys'
 import type { ShareRecord } from '@/core/records'
@@ -85,6 +85,7 @@ function useConnection(page: IntegrationsPage, record: IntegrationRecord) {
         ...known,
         disabled_action_ids: withBlocked(known.disabled_action_ids, changed, isBlocked),
       }))
+      tellOtherWindows(detail.queryKey, queryKeys.integrations.mine(detail.companyId))
     }
     void run(step, 'Failed to update tools.', 'tools')
   }
@@ -92,8 +93,8 @@ function useConnection(page: IntegrationsPage, record: IntegrationRecord) {
   const renameConnection = async (label: string) => {
     await integrationsApi.patch(id, { label })
     page.patchRecord(id, (known) => ({ ...known, label }))
+    tellOtherWindows(queryKeys.integrations.mine(detail.companyId))
     invalidateIntegrationConnections()
-    void page.refresh()
   }
 
   const shareConnection = (subject_type: ShareRecord['subject_type'], subjectId: string) => {

@@ -10,7 +10,7 @@ import {
 } from '@/core/endpoints/integrations'
 import { messageOf } from '@/core/message-of'
 import { usePermissions } from '@/core/permissions'
-import { outdate } from '@/core/query/other-windows'
+import { outdate, tellOtherWindows } from '@/core/query/other-windows'
 import { queryClient } from '@/core/query/query-cache'
 import { queryKeys } from '@/core/query/query-keys'
 import type { NangoCatalogEntry } from '@/core/records'
@@ -89,6 +89,7 @@ export function useIntegrationsPage() {
       await integrationsApi.requestAccess(id)
       trackEvent('integration_access_requested', { provider: provider || id })
       patchRecord(id, (record) => ({ ...record, access_request_status: 'pending' }))
+      tellOtherWindows(queryKey)
     } catch (failure) {
       connect.setError(messageOf(failure, 'Failed to request access.'))
     }
@@ -109,6 +110,7 @@ export function useIntegrationsPage() {
         queryKeys.integrations.connectionAccessRequests(companyId, connectionId),
       ]
       for (const list of lists) queryClient.patch(list, without(id))
+      tellOtherWindows(...lists)
       // Whoever was let in stands among those with whom it is shared.
       if (decision === 'approve') await outdate(queryKeys.integrations.connection(companyId, connectionId))
     } catch (failure) {

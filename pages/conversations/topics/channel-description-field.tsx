@@ -2,7 +2,7 @@ import { type KeyboardEvent, useState } from 'react'
 import { useTopicsCache } from '@/core/data/shared-lists'
 import { topicsApi } from '@/core/endpoints/topics'
 import { changeEntry } from '@/core/query/list-changes'
-import { outdate } from '@/core/query/other-windows'
+import { tellOtherWindows } from '@/core/query/other-windows'
 import { queryClient } from '@/core/query/query-cache'
 import { queryKeys } from '@/core/query/query-keys'
 import type { Topic } from '@/core/records'
@@ -43,7 +43,7 @@ export function ChannelDescriptionField({
     save: async ({ text }) => {
       await topicsApi.update(id, { description: text })
       show(text)
-      void outdate(queryKeys.discuss.topic(companyId, id), queryKeys.discuss.topics(companyId))
+      tellOtherWindows(queryKeys.discuss.topic(companyId, id), queryKeys.discuss.topics(companyId))
     },
     unexplained: "Couldn't save the description",
   })

@@ -2,6 +2,7 @@ import { useCallback } from 'react'
 import { useAuth } from '@/core/accounts/auth-provider'
 import { errorStatus } from '@/core/api/errors'
 import { canvasesApi, canvasSharesApi, type NewCanvasShare } from '@/core/endpoints/canvases'
+import { outdate } from '../query/other-windows'
 import { queryClient } from '@/core/query/query-cache'
 import { queryKeys } from '@/core/query/query-keys'
 import { useCachedMutation } from '@/core/query/use-cached-mutation'
@@ -55,8 +56,7 @@ export const useCanvasShares = (canvasId: string, enabled: boolean) =>
 function useRefreshShares(canvasId: string) {
   const { activeWorkspaceId: company } = useAuth()
   return async () => {
-    if (company)
-      await queryClient.invalidateQueries({ queryKey: queryKeys.canvases.shares(company, canvasId) })
+    if (company) await outdate(queryKeys.canvases.shares(company, canvasId))
   }
 }
 

@@ -15,10 +15,15 @@ export const readAnew = (queryKey: QueryKey): Promise<void> =>
     queryKey[0] === ANY ? { predicate: (query) => query.queryKey.at(-1) === queryKey[1] } : { queryKey },
   )
 
-/** Marks what a write has changed as outdated, in every window. Resolves when this one has it anew. */
-export async function outdate(...keys: QueryKey[]): Promise<void> {
+/** For a write whose outcome this window shows already. */
+export function tellOtherWindows(...keys: QueryKey[]): void {
   // Storage tells the other windows of a text only when it differs from the last one.
   writeStored('localStorage', STORAGE_KEY, JSON.stringify({ keys, at: performance.now() }))
+}
+
+/** Marks what a write has changed as outdated, in every window. Resolves when this one has it anew. */
+export async function outdate(...keys: QueryKey[]): Promise<void> {
+  tellOtherWindows(...keys)
   await Promise.all(keys.map(readAnew))
 }
 
