@@ -15,7 +15,10 @@ export interface ProgressBufferOptions {
   onAfterFlush?: ((lastEvent: ProgressEvent, messages: ChatMessage[]) => void) | undefined
 }
 
-/** Events come faster than the screen is drawn: those of one frame change the list at once. */
+/**
+ * Events come faster than the screen is drawn: those of two frames change the list at once. Words appear one after the
+ * other anyway, and each change has the whole conversation looked at.
+ */
 export function createProgressBuffer(options: () => ProgressBufferOptions) {
   let events: ProgressEvent[] = []
   let frame: number | undefined
@@ -43,12 +46,15 @@ export function createProgressBuffer(options: () => ProgressBufferOptions) {
     events.push(event)
     if (timer !== undefined) return
     timer = setTimeout(flushBuffer, LONGEST_WAIT)
+    if (typeof requestAnimationFrame !== 'function') return
     // In a task apart from the drawing, so that a key or a click waits for one of them at most.
-    if (typeof requestAnimationFrame === 'function')
-      frame = requestAnimationFrame(() => {
-        clearTimeout(timer)
-        timer = setTimeout(flushBuffer)
-      })
+    const flushSoon = () => {
+      clearTimeout(timer)
+      timer = setTimeout(flushBuffer)
+    }
+    frame = requestAnimationFrame(() => {
+      frame = requestAnimationFrame(flushSoon)
+    })
   }
 
   return { enqueueProgressEvent, flushBuffer }

@@ -99,7 +99,9 @@ export class ScrollKeeper {
 
   /** Before a change of what the view holds. */
   readonly noteTop = (): void => {
-    this.topBeforeChange = this.area?.scrollTop ?? 0
+    const { area } = this
+    // Only an element with the focus can take the view along, and the page would have to be laid out for the answer.
+    this.topBeforeChange = area?.contains(document.activeElement) ? area.scrollTop : undefined
   }
 
   /** For every change that the conversation's page tells. */
