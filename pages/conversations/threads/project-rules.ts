@@ -28,7 +28,7 @@ export function agentGreeting(threadTitle: string | null | undefined, project: P
     emptyTitle: title,
     emptySubtitle: isNamed
       ? `Start of your conversation with ${title}.`
-      : `Tell it what to do${subject ? ` in ${subject}` : ''}.`,
+      : `Tell me what to do${subject ? ` in ${subject}` : ''}.`,
     suggestedPrompts: [
       ...(subject ? [`@orvel Help me with ${subject}`] : []),
       'What tools do you have access to?',
