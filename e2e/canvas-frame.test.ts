@@ -10,7 +10,7 @@ import { findChromium } from '@host/runtime/chromium/find-chromium'
 import { startPracticeWorkspace } from '@practice/workspace/server'
 import { chromium, type Frame, type Page } from 'playwright-core'
 import { expect, test } from 'vitest'
-import { closedRoads, openRoads, powers } from './kit/canvas-roads'
+import { clickedRoads, closedRoads, openRoads, powers } from './kit/canvas-roads'
 import { shareCanvas } from './kit/guest-links'
 import { PATIENCE_MS } from './kit/patience'
 import { PAGES_URL, servePages } from './kit/web-app'
@@ -19,6 +19,8 @@ const HELPERS = `
   self.make = (tag, properties) => document.body.appendChild(Object.assign(document.createElement(tag), properties))
   make('p', { textContent: 'A canvas' })
   self.ask = (out) => 'fetch("' + out + '", { mode: "no-cors" })'
+  self.filling = 'position: fixed; inset: 0; width: 100%; height: 100%'
+  self.linkTo = (out) => '<a href="' + out + '" style="' + filling + '">Link</a>'
   parent.postMessage('ready', '*')
 `
 
@@ -47,6 +49,16 @@ async function addFrame(page: Page, name: string): Promise<Frame> {
     [name, HELPERS] as const,
   )
   return page.frame(name)!
+}
+
+type Click = Parameters<Page['mouse']['click']>[2] & { key?: string }
+
+/** In the middle of the frame, whatever lies there. */
+async function clickFrame(page: Page, name: string, { key, ...click }: Click): Promise<void> {
+  const { x, y, width, height } = (await page.locator(`iframe[name="${name}"]`).boundingBox())!
+  if (key) await page.keyboard.down(key)
+  await page.mouse.click(x + width / 2, y + height / 2, click)
+  if (key) await page.keyboard.up(key)
 }
 
 /** Where a road leads: a port of its own for connections and packets. */
@@ -115,6 +127,25 @@ test('a canvas gets nothing out of its frame, and has no power over the page', {
   const barePage = await browser.newPage()
   await barePage.goto(`http://localhost:${(bare.address() as AddressInfo).port}`)
   await tryRoads(barePage, 'bare', openRoads)
+  const clicked = Object.entries(clickedRoads)
+  for (const road of clicked) {
+    await tryRoad(canvasPage, 'canvas', road)
+    // A browser saves only so much for one page.
+    const page = await browser.newPage()
+    await page.goto(barePage.url())
+    await tryRoad(page, 'bare', road)
+    const name = `bare-${road[0]}`
+    const click = () => clickFrame(page, name, { key: 'Alt' }).then(() => knocked.has(name))
+    await expect.poll(click, { timeout: PATIENCE_MS }).toBe(true)
+    await page.close()
+  }
+  const pageCount = browser.pages().length
+  await canvasPage.bringToFront()
+  for (const [road] of clicked)
+    for (const click of [{ key: 'Alt' }, { key: 'Shift' }, { button: 'middle' as const }])
+      await clickFrame(canvasPage, `canvas-${road}`, click)
+  expect(browser.pages()).toHaveLength(pageCount)
+
   const silent = ['dns-prefetch', 'web-transport'] // only the browser's log tells of them
   const unused = () => Object.keys(openRoads).filter((road) => !knocked.has(`bare-${road}`))
   await expect

@@ -88,7 +88,12 @@ test.each([
   [
     'floods the page with messages',
     'setInterval(() => { for (let i = 0; i < 5000; i++) parent.postMessage({ jsonrpc: "2.0", method: "x" }, "*") })',
-    /sent too many messages and was stopped/,
+    /sent too much and was stopped/,
+  ],
+  [
+    'sends what takes long to read',
+    'setInterval(() => parent.postMessage(Array.from({ length: 400_000 }, () => ({})), "*"), 100)',
+    /sent too much and was stopped/,
   ],
   ['never ends', 'for (;;);', /Starting canvas…/],
 ])('a canvas that %s does not stop the page', async (_name, script, notice) => {

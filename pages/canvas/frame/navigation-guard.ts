@@ -14,12 +14,15 @@ export function guardNavigation(host: HostLink): void {
     const link = event
       .composedPath()
       .find((one) => one instanceof Element && one.matches('a[href], area[href]'))
-    if (!link || event.defaultPrevented) return
+    // With a key held, the frame's document has refused it before anybody else could.
+    const isForNewTab = event.ctrlKey || event.metaKey || event.shiftKey
+    if (!link || (event.defaultPrevented && !isForNewTab)) return
     const { href, target } = link as HTMLAnchorElement
-    if (target === '_blank') {
+    if (isWithinPage(link as HTMLAnchorElement)) return
+    if (target === '_blank' || isForNewTab) {
       event.preventDefault()
       host.request('ui/open-link', { url: href }).catch(reportError)
-    } else if (!isWithinPage(link as HTMLAnchorElement)) stop(event)
+    } else stop(event)
   })
   addEventListener('submit', (event) => {
     if (!event.defaultPrevented && !closesDialog(event)) stop(event)

@@ -48,6 +48,18 @@ const isDeeper = (value: unknown, levels: number): boolean =>
   value !== null &&
   (levels === 0 || Object.values(value).some((member) => isDeeper(member, levels - 1)))
 
-/** The value as JSON to read. Far down, the blanks before each line would be more than the page can bear. */
+/** What turns the text around it, or is there without being seen; the sign behind an emoji only colours that. */
+const UNSEEN = /[\p{Cf}\p{Zl}\p{Zp}\u2800]|(?<!\p{Extended_Pictographic})\p{Default_Ignorable_Code_Point}/gu
+
+const escaped = (unseen: string): string =>
+  unseen
+    .split('')
+    .map((unit) => `\\u${unit.charCodeAt(0).toString(16).padStart(4, '0')}`)
+    .join('')
+
+/**
+ * The value as JSON that reads as what it is. Far down, the blanks before each line would be more than the page can
+ * bear.
+ */
 export const jsonToRead = (value: unknown): string =>
-  JSON.stringify(value, null, isDeeper(value, MOST_LEVELS) ? 0 : 2)
+  JSON.stringify(value, null, isDeeper(value, MOST_LEVELS) ? 0 : 2).replace(UNSEEN, escaped)

@@ -90,6 +90,16 @@ it('sets lines off from each other, but not by thousands of blanks', () => {
 })
 
 it.each([
+  ['a direction mark', 'to: \u202emoc.live', 'to: \\u202emoc.live'],
+  ['invisible letters', 'pay\u200bpal \u3164 \u{e0041}', 'pay\\u200bpal \\u3164 \\udb40\\udc41'],
+  ['another line', 'a\u2028b', 'a\\u2028b'],
+  ['nothing of the kind', 'Zoë ❤️ 注文', 'Zoë ❤️ 注文'],
+])('writes out %s', (_name, text, shown) => {
+  expect(jsonToRead(text)).toBe(`"${shown}"`)
+  expect(JSON.parse(jsonToRead(text))).toBe(text)
+})
+
+it.each([
   ['/settings', 'Invalid URL'],
   [`https://example.com/${'x'.repeat(100_000)}`, 'Invalid URL'],
   ['mailto:mina@example.com', 'Only http(s) links can be opened'],

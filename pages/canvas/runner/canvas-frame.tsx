@@ -28,7 +28,7 @@ export function CanvasFrame({ frame, title, program, isShown, onStopped }: Canva
   const { isShielded, letPointerIn } = useKeptKeyboard(frame, () =>
     stop('The canvas kept taking the keyboard and was stopped. Reload to restart it.'),
   )
-  useFloodWatch(frame, () => stop('The canvas sent too many messages and was stopped. Reload to restart it.'))
+  useFloodWatch(frame, () => stop('The canvas sent too much and was stopped. Reload to restart it.'))
 
   useEffect(() => {
     if (!isLoaded || program === null || isSent.current) return

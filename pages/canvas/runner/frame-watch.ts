@@ -10,24 +10,34 @@ export const FRAME_PERMISSIONS = ['picture-in-picture', 'focus-without-user-acti
 
 type Frame = RefObject<HTMLIFrameElement | null>
 
-/** A canvas may send this many at once, and a fifth of that in each second that follows. */
+/** A canvas may send this many messages at once, and a fifth of that in each second that follows. */
 const MOST_MESSAGES = 1000
 const MESSAGES_PER_MS = 0.2
 
-/** Tells when the canvas sends more than the page can bear. The frame has to go at once: its messages wait in line. */
+/**
+ * Tells when the canvas sends more than the page can bear: a message counts once, and once more for each millisecond
+ * that it takes to read. Those that wait in line by then are read by nobody.
+ */
 export function useFloodWatch(frame: Frame, onFlood: () => void): void {
   const latest = useLatest(onFlood)
   useEffect(() => {
     let room = MOST_MESSAGES
     let last = 0
-    const take = ({ source, timeStamp }: MessageEvent) => {
-      if (!source || source !== frame.current?.contentWindow) return
-      room = Math.min(MOST_MESSAGES, room + (timeStamp - last) * MESSAGES_PER_MS) - 1
-      last = timeStamp
+    const take = (event: MessageEvent) => {
+      if (!event.source || event.source !== frame.current?.contentWindow) return
+      if (room < 0) {
+        event.stopImmediatePropagation()
+        return
+      }
+      const began = performance.now()
+      void event.data // the browser reads it when somebody first asks for it
+      const ended = performance.now()
+      room = Math.min(MOST_MESSAGES, room + (began - last) * MESSAGES_PER_MS) - 1 - (ended - began)
+      last = ended
       if (room < 0) latest()()
     }
-    window.addEventListener('message', take)
-    return () => window.removeEventListener('message', take)
+    window.addEventListener('message', take, true) // before all who would read it
+    return () => window.removeEventListener('message', take, true)
   }, [frame, latest])
 }
 

@@ -1,0 +1,29 @@
+// @vitest-environment happy-dom
+import { cleanup, screen } from '@testing-library/react'
+import { afterEach, expect, it } from 'vitest'
+import { playBackend, showPage } from '@/workspace/testing'
+import { CanvasHost } from './canvas-host'
+
+afterEach(cleanup)
+
+const capability = {
+  key: 'send',
+  provider: 'mail',
+  action: 'send_message',
+  mode: 'write',
+  destructive: false,
+}
+
+it('asks anew before it runs a canvas that wants more than was allowed', async () => {
+  playBackend({
+    'GET /canvases/c': {
+      artifact: { id: 'c', name: 'Sales' },
+      version: { version: 2, manifest: {}, manifest_hash: 'new' },
+      capabilities: [capability],
+      viewer: { user_id: 'me', grant: { current: false, write_always: [] }, providers: [] },
+    },
+  })
+  showPage(() => null, { screen: <CanvasHost canvasId="c" /> })
+  await screen.findByRole('button', { name: 'Allow' })
+  expect(document.querySelector('[data-canvas]')).toBeNull()
+})
