@@ -2,6 +2,7 @@
 import { stableId } from '@practice/workspace/world'
 import type { Page } from 'playwright-core'
 import { expect, it } from 'vitest'
+import { openCall } from './kit/guest-links'
 import { sharedWebApp } from './kit/shared-web-app'
 
 const app = await sharedWebApp()
@@ -40,6 +41,76 @@ it('rings for the other, who answers, sees and reacts until the call ends for bo
   await Promise.all(bothClose)
   await mina.goto(conversation)
   await mina.getByRole('button', { name: 'Start jam' }).waitFor()
+})
+
+/** Keeps what the browser opens, and whoever wants something opened waiting until they are let in. */
+const watchDevices = (page: Page) =>
+  page.addInitScript(() => {
+    const { mediaDevices } = navigator
+    const open = mediaDevices.getUserMedia.bind(mediaDevices)
+    const isAllowed = new Promise((resolve) => addEventListener('devices allowed', resolve))
+    const tracks: MediaStreamTrack[] = []
+    mediaDevices.getUserMedia = async (wanted) => {
+      if (location.pathname.startsWith('/jam/')) await isAllowed
+      const stream = await open(wanted)
+      tracks.push(...stream.getTracks())
+      return stream
+    }
+    Object.assign(window, { tracks })
+  })
+
+const openDevices = (page: Page) =>
+  page.evaluate(() => {
+    const { tracks } = window as unknown as { tracks: MediaStreamTrack[] }
+    return tracks.filter((one) => one.readyState === 'live').map((one) => one.kind)
+  })
+
+it('closes a microphone that the browser opens after the user has left', async () => {
+  const page = await app.enter()
+  await watchDevices(page)
+  await page.addInitScript(() => {
+    window.close = () => {}
+  })
+  await page.goto(`/jam${conversation}`)
+  await page.getByRole('button', { name: 'Leave call', exact: true }).click()
+  await page.getByText('You left the jam').waitFor()
+  // The media kit would close it, too, but only after a quarter of a minute.
+  const opened = await page.evaluate(async () => {
+    const { tracks } = window as unknown as { tracks: MediaStreamTrack[] }
+    dispatchEvent(new Event('devices allowed'))
+    while (tracks.length === 0) await new Promise(requestAnimationFrame)
+    return tracks.map((track) => track.readyState)
+  })
+  expect(opened).toEqual(['ended'])
+})
+
+it('lets a guest in whose name can be read, and films nobody who has left', async () => {
+  const link = await openCall(app.practice)
+  const guest = await app.newPage()
+  await watchDevices(guest)
+  await guest.goto(link)
+  const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click()
+  await press(guest, 'Turn off camera')
+  await guest.getByLabel('Name').fill('Anneliese Vandenberghe-Oduya')
+  await guest.getByLabel('Email').fill('anneliese.vandenberghe@studio-oduya.example')
+  await press(guest, 'Request to join')
+  await guest.getByText('In the lobby').waitFor()
+  await guest.getByRole('button', { name: 'Turn on camera' }).waitFor()
+
+  const host = await app.enter()
+  await host.goto(link)
+  await press(host, 'Switch here')
+  await host.getByRole('button', { name: 'Waiting' }).click()
+  const name = host.getByText('Anneliese Vandenberghe-Oduya')
+  expect(await name.evaluate((shown) => shown.scrollWidth > shown.clientWidth)).toBe(false)
+  await press(host, 'Accept')
+
+  await press(guest, 'Leave call')
+  await guest.getByText('You left the jam').waitFor()
+  await guest.getByRole('button', { name: 'Turn on camera' }).waitFor()
+  await expect.poll(() => openDevices(guest)).toEqual([])
+  await press(guest, 'Turn on camera')
+  await expect.poll(() => openDevices(guest)).toEqual(['video'])
 })
 
 it('leaves those silent who mute themselves while their camera starts', async () => {

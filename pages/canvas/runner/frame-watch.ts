@@ -30,7 +30,7 @@ export function useFloodWatch(frame: Frame, onFlood: () => void): void {
         return
       }
       const began = performance.now()
-      void event.data // the browser reads it when somebody first asks for it
+      Reflect.get(event, 'data') // the browser reads it when somebody first asks for it
       const ended = performance.now()
       room = Math.min(MOST_MESSAGES, room + (began - last) * MESSAGES_PER_MS) - 1 - (ended - began)
       last = ended

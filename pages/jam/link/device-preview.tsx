@@ -4,21 +4,36 @@ import { avatarLook } from '@/core/theme/avatar-color'
 import { cn } from '@/ui/cn'
 import { initialsOf } from '@/ui/members'
 
-/** How the user looks before others see them. The call itself chooses its devices anew. */
-export function JamDevicePreview({ name = '' }: { name?: string }) {
-  const video = useRef<HTMLVideoElement>(null)
+/** Which devices are on. */
+interface Devices {
+  camera: boolean
+  microphone: boolean
+}
+
+/** What the user has chosen before a call, on whatever screen they see themselves. */
+export function usePreviewDevices() {
+  const [devices, onDevices] = useState<Devices>({ camera: true, microphone: true })
+  return { devices, onDevices }
+}
+
+export type PreviewDevices = ReturnType<typeof usePreviewDevices>
+
+/** What has been on since the preview shows; nothing else is opened. */
+function usePreviewStream({ camera, microphone }: Devices) {
   const [stream, setStream] = useState<MediaStream | null>(null)
   const [isUnavailable, setUnavailable] = useState(false)
-  const [isCameraOn, setCameraOn] = useState(true)
-  const [isMicrophoneOn, setMicrophoneOn] = useState(true)
+  const [opened, setOpened] = useState({ video: camera, audio: microphone })
+  if ((camera && !opened.video) || (microphone && !opened.audio))
+    setOpened({ video: opened.video || camera, audio: opened.audio || microphone })
 
   useEffect(() => {
+    if (!opened.video && !opened.audio) return undefined
     let isCurrent = true
     let own: MediaStream | undefined
     const stop = () => own?.getTracks().forEach((track) => track.stop())
     const start = async () => {
       try {
-        own = await navigator.mediaDevices.getUserMedia({ video: true, audio: true })
+        own = await navigator.mediaDevices.getUserMedia(opened)
         if (isCurrent) setStream(own)
         else stop()
       } catch {
@@ -31,22 +46,22 @@ export function JamDevicePreview({ name = '' }: { name?: string }) {
       isCurrent = false
       stop()
     }
-  }, [])
+  }, [opened])
+  useEffect(() => {
+    for (const track of stream?.getTracks() ?? [])
+      track.enabled = track.kind === 'video' ? camera : microphone
+  }, [stream, camera, microphone])
+  return { stream, isUnavailable }
+}
+
+/** How the user looks before others see them. The call itself chooses its devices anew. */
+export function JamDevicePreview({ name = '', devices, onDevices }: PreviewDevices & { name?: string }) {
+  const video = useRef<HTMLVideoElement>(null)
+  const { stream, isUnavailable } = usePreviewStream(devices)
+  const { camera: isCameraOn, microphone: isMicrophoneOn } = devices
   useEffect(() => {
     if (video.current) video.current.srcObject = stream
   }, [stream])
-
-  const switchTracks = (tracks: MediaStreamTrack[] = [], isOn: boolean) => {
-    for (const track of tracks) track.enabled = isOn
-  }
-  const toggleMicrophone = () => {
-    switchTracks(stream?.getAudioTracks(), !isMicrophoneOn)
-    setMicrophoneOn(!isMicrophoneOn)
-  }
-  const toggleCamera = () => {
-    switchTracks(stream?.getVideoTracks(), !isCameraOn)
-    setCameraOn(!isCameraOn)
-  }
 
   const showsVideo = isCameraOn && !isUnavailable
   return (
@@ -77,14 +92,14 @@ export function JamDevicePreview({ name = '' }: { name?: string }) {
           isOn={isMicrophoneOn}
           icon={isMicrophoneOn ? <Mic /> : <MicOff />}
           disabled={isUnavailable}
-          onClick={toggleMicrophone}
+          onClick={() => onDevices({ ...devices, microphone: !isMicrophoneOn })}
         />
         <DeviceButton
           device="camera"
           isOn={isCameraOn}
           icon={isCameraOn ? <Video /> : <VideoOff />}
           disabled={isUnavailable}
-          onClick={toggleCamera}
+          onClick={() => onDevices({ ...devices, camera: !isCameraOn })}
         />
       </div>
     </div>

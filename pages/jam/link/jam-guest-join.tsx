@@ -69,7 +69,15 @@ export function JamGuestJoin({ token }: { token: string }) {
   const [typedEmail, setEmail] = useState(textValue(stored.email) ?? '')
   const [name, email] = [typedName.trim(), typedEmail.trim()]
 
-  const { step, session, ask, startAnew, leave, onDisconnected } = useJoin({
+  const {
+    step,
+    session,
+    preview: devices,
+    ask,
+    startAnew,
+    leave,
+    onDisconnected,
+  } = useJoin({
     ask: async () => {
       const { request_id, status } = await jamsApi.guestRequestJoin(token, name, email)
       return { requestId: request_id, status }
@@ -86,7 +94,7 @@ export function JamGuestJoin({ token }: { token: string }) {
     void ask()
   }
 
-  const preview = <JamDevicePreview name={name} />
+  const preview = <JamDevicePreview name={name} {...devices} />
   if (step === 'joined')
     return (
       session && (

@@ -17,7 +17,7 @@ const TITLE = 'Ask to join'
 
 /** For somebody of the workspace who has no part in the conversation of the call. */
 export function JamMemberJoin({ jamId }: { jamId: string }) {
-  const { step, session, waitsFor, ask, hearStatus, leave, onDisconnected } = useJoin({
+  const { step, session, preview, waitsFor, ask, hearStatus, leave, onDisconnected } = useJoin({
     ask: async () => {
       const { id, status } = await jamsApi.requestJoin(jamId)
       return { requestId: id, status }
@@ -73,7 +73,7 @@ export function JamMemberJoin({ jamId }: { jamId: string }) {
         <InLobby
           title={TITLE}
           description="Waiting for the host to let you in…"
-          aside={<JamDevicePreview />}
+          aside={<JamDevicePreview {...preview} />}
         />
       )
     case 'ended':
@@ -101,7 +101,7 @@ export function JamMemberJoin({ jamId }: { jamId: string }) {
               ? 'You left the jam. You can ask to join again.'
               : "You're not a member of this conversation. Ask the host to admit you."
           }
-          aside={<JamDevicePreview />}
+          aside={<JamDevicePreview {...preview} />}
         >
           {askButton(step === 'left' ? 'Ask again' : 'Request to join')}
         </JamPageShell>

@@ -5,6 +5,7 @@ import { errorStatus } from '@/core/api/errors'
 import { useAsyncInterval } from '@/core/clock'
 import type { JamJoinSession } from '@/core/endpoints/jams'
 import { useLatest } from '@/core/use-latest'
+import { usePreviewDevices } from './device-preview'
 
 type JoinStep =
   | 'asking'
@@ -47,6 +48,8 @@ export function useJoin({ ask, look, interval, join }: Way) {
   const [step, setStep] = useState<JoinStep>('asking')
   const [requestId, setRequestId] = useState('')
   const [session, setSession] = useState<JamJoinSession | null>(null)
+  const preview = usePreviewDevices()
+  const { onDevices: showDevices } = preview
 
   /** The answer may come on two ways; the first one counts. */
   const follow = (next: JoinStep) => setStep((step) => (step === 'waiting' ? next : step))
@@ -67,17 +70,20 @@ export function useJoin({ ask, look, interval, join }: Way) {
         if (!isCurrent) return
         setSession(session)
         setStep('joined')
+        // Whoever comes out of the call again isn't filmed before they want to be.
+        showDevices({ camera: false, microphone: false })
       },
       () => isCurrent && setStep('error'),
     )
     return () => {
       isCurrent = false
     }
-  }, [isJoining, requestId, latestJoin])
+  }, [isJoining, requestId, latestJoin, showDevices])
 
   return {
     step,
     session,
+    preview,
     /** The request whose answer is awaited. */
     waitsFor: isWaiting ? requestId : null,
     ask: async () => {

@@ -1,7 +1,7 @@
 /** A live call: the connection to its media room, and within it everything that shows or steers the call. */
 import { LiveKitRoom, RoomAudioRenderer, setLogLevel } from '@livekit/components-react'
 import type { DisconnectReason } from 'livekit-client'
-import { useCallback } from 'react'
+import { useCallback, useEffect } from 'react'
 import { linkOrigin } from '@/chat/place/message-links'
 import { isDesktopApp, isMacDesktopApp } from '@/core/desktop/bridge'
 import type { JamJoinSession } from '@/core/endpoints/jams'
@@ -60,6 +60,33 @@ setLogLevel('warn')
 
 const reportRoomError = (error: Error) => console.error('[Jam] LiveKit room error:', error)
 
+/**
+ * A browser may still be opening a microphone, a camera or a screen when the user leaves. What it hands over then
+ * belongs to no call, and nobody else would close it.
+ */
+function useDevicesWithinCall(): void {
+  useEffect(() => {
+    const mediaDevices = navigator.mediaDevices as MediaDevices | undefined // none without a safe connection
+    if (!mediaDevices) return undefined
+    const open = {
+      getUserMedia: mediaDevices.getUserMedia.bind(mediaDevices),
+      getDisplayMedia: mediaDevices.getDisplayMedia.bind(mediaDevices),
+    }
+    let isOver = false
+    const within = async (opening: Promise<MediaStream>) => {
+      const stream = await opening
+      if (isOver) for (const track of stream.getTracks()) track.stop()
+      return stream
+    }
+    mediaDevices.getUserMedia = (wanted) => within(open.getUserMedia(wanted))
+    mediaDevices.getDisplayMedia = (wanted) => within(open.getDisplayMedia(wanted))
+    return () => {
+      isOver = true
+      Object.assign(mediaDevices, open)
+    }
+  }, [])
+}
+
 export function JamRoom({
   join: { jam, livekit },
   participants,
@@ -75,6 +102,7 @@ export function JamRoom({
   const shareUrl = jam.join_token ? `${linkOrigin()}/j/${jam.join_token}` : undefined
   const actions: CallActions = { ...given, shareUrl, invite: inviteTarget(jam, roster) }
 
+  useDevicesWithinCall()
   const audio = useMicrophoneChoice()
   // The media kit connects anew for a new callback.
   const latest = useLatest(onDisconnected)

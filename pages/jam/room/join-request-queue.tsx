@@ -88,11 +88,11 @@ function Request({ jamId, request, onDecided }: RequestProps) {
     setDeciding(undefined)
   }
   return (
-    <li className="flex items-center gap-2.5 rounded-lg p-2">
+    <li className="flex flex-wrap items-center justify-end gap-2.5 rounded-lg p-2">
       <UserAvatar label={name} userId={id} imageKey={profile_image_url} />
-      <div className="min-w-0 flex-1">
-        <p className="truncate font-medium">{name}</p>
-        <p className="truncate text-xs text-muted-foreground">{guest_email || 'Asking to join'}</p>
+      <div className="min-w-0 flex-[1_0_75%] wrap-anywhere">
+        <p className="font-medium">{name}</p>
+        <p className="text-xs text-muted-foreground">{guest_email || 'Asking to join'}</p>
       </div>
       <Button
         size="sm"

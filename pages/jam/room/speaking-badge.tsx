@@ -1,7 +1,7 @@
 import { useParticipants, useSpeakingParticipants } from '@livekit/components-react'
 import type { Participant } from 'livekit-client'
 import { cn } from '@/ui/cn'
-import { useIsReconnecting } from './connection'
+import { useIsConnecting, useIsReconnecting } from './connection'
 import { type JamDirectory, participantLabel, useJamDirectory } from './participant-directory'
 import { isNonAgentParticipant } from './participants'
 
@@ -22,13 +22,15 @@ export function speakingTexts(
   return { text, tooltip: `${text} is speaking` }
 }
 
+const CONNECTING = { text: 'Connecting…', tooltip: 'You are not in the call yet' }
 const RECONNECTING = {
   text: 'Reconnecting…',
   tooltip: 'The connection is lost, and others may not hear you',
 }
 
-/** Who talks right now, or that nobody can be heard. */
+/** Who talks right now, or why nobody can be heard. */
 export function JamSpeakingBadge() {
+  const isConnecting = useIsConnecting()
   const isLost = useIsReconnecting()
   // Who left in the middle of a word still counts as speaking for the media kit.
   const present = useParticipants()
@@ -36,7 +38,7 @@ export function JamSpeakingBadge() {
     present.some((one) => one.identity === identity),
   )
   const speaking = speakingTexts(speakers, useJamDirectory())
-  const texts = isLost ? RECONNECTING : speaking
+  const texts = isConnecting ? CONNECTING : isLost ? RECONNECTING : speaking
   return (
     <output>
       {texts && (
@@ -44,7 +46,11 @@ export function JamSpeakingBadge() {
           title={texts.tooltip}
           className={cn(
             'flex max-w-40 items-center gap-1.5 rounded-full px-2.5 py-0.5 text-xs font-medium',
-            isLost ? 'bg-danger/12 text-danger' : 'bg-success/12 text-success',
+            isConnecting
+              ? 'bg-surface-sunken text-muted-foreground'
+              : isLost
+                ? 'bg-danger/12 text-danger'
+                : 'bg-success/12 text-success',
           )}
         >
           <span className="size-1.5 shrink-0 animate-pulse rounded-full bg-current motion-reduce:animate-none" />

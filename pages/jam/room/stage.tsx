@@ -2,18 +2,18 @@ import {
   TrackLoop,
   TrackRefContext,
   type TrackReferenceOrPlaceholder,
-  useConnectionState,
   useGridLayout,
   usePagination,
   useTracks,
 } from '@livekit/components-react'
-import { ConnectionState, Track } from 'livekit-client'
+import { Track } from 'livekit-client'
 import { ChevronLeft, ChevronRight } from 'lucide-react'
 import { type RefObject, useEffect, useRef, useState } from 'react'
 import { DrawnImage } from '@/ui/drawn-image'
 import { IconButton } from '@/ui/icon-button'
 import { Spinner } from '@/ui/spinner'
 import { JamCaptionsBar } from './captions-bar'
+import { useIsConnecting, useIsReconnecting } from './connection'
 import { JamParticipantTile } from './participant-tile'
 import { isNonAgentParticipant } from './participants'
 import { JamReactionBursts } from './reaction-bursts'
@@ -37,6 +37,8 @@ export function JamStage() {
     isNonAgentParticipant(one.participant),
   )
   const { mode } = useJamSelfView()
+  const [isNotYetIn, isReconnecting] = [useIsConnecting(), useIsReconnecting()]
+  const isConnecting = isNotYetIn || isReconnecting
   const self = all.find(isOwnCamera)
   const tracks = mode === 'grid' ? all : all.filter((one) => one !== self)
   const spotlight = useSpotlight(tracks)
@@ -50,7 +52,7 @@ export function JamStage() {
       ) : tracks.length > 0 ? (
         <Grid tracks={tracks} />
       ) : (
-        <EmptyStage />
+        <EmptyStage isConnecting={isConnecting} />
       )}
       <JamCaptionsBar />
       <JamReactionBursts />
@@ -134,17 +136,8 @@ function Filmstrip({ tracks }: { tracks: readonly TrackReferenceOrPlaceholder[] 
   )
 }
 
-const IN_BETWEEN = new Set([
-  ConnectionState.Connecting,
-  ConnectionState.Reconnecting,
-  ConnectionState.SignalReconnecting,
-])
-
-function EmptyStage() {
-  const isConnecting = IN_BETWEEN.has(useConnectionState())
-  return (
-    <div className="grid flex-1 place-items-center text-muted-foreground">
-      {isConnecting ? <Spinner label="Connecting" className="size-6" /> : 'No participants'}
-    </div>
-  )
-}
+const EmptyStage = ({ isConnecting }: { isConnecting: boolean }) => (
+  <div className="grid flex-1 place-items-center text-muted-foreground">
+    {isConnecting ? <Spinner label="Connecting" className="size-6" /> : 'No participants'}
+  </div>
+)
