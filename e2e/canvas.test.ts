@@ -30,7 +30,7 @@ test(
   async () => {
     const page = await app.enter()
     await page.getByTitle('Weekly numbers').click()
-    await page.getByRole('button', { name: 'New thread' }).click()
+    await page.getByRole('button', { name: 'New thread', exact: true }).click()
     await write(page, 'What should we do?', "Build a canvas of the week's numbers")
     await page.getByTitle("This week's orders · Click to open").click()
     await page.getByRole('button', { name: 'Allow', exact: true }).click()
