@@ -38,11 +38,7 @@ export async function pushLargeFiles(
   } catch (error) {
     const words = error instanceof GitFailure ? error.stderr.trim() : ''
     const reason = words.includes('is not a git command') ? 'git-lfs is not installed.' : words
-    throw new Error(
-      `The large files of this branch could not be uploaded, so nothing was published. ${reason}`,
-      {
-        cause: error,
-      },
-    )
+    const failure = 'The large files of this branch could not be uploaded, so nothing was published.'
+    throw new Error(`${failure} ${reason}`, { cause: error })
   }
 }
