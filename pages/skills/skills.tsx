@@ -6,6 +6,7 @@ import { usePermissions } from '@/core/permissions'
 import type { WorkspaceSkill } from '@/core/records'
 import { formatSkillCategory, formatSkillName, skillDetailPath, skillEditPath } from '@/core/skill-paths'
 import { Button } from '@/ui/button'
+import { cn } from '@/ui/cn'
 import { IconButton } from '@/ui/icon-button'
 import { Menu, MenuItem } from '@/ui/menu'
 import { PageHeader } from '@/ui/page-header'
@@ -98,7 +99,7 @@ const Section = ({ title, skills, children }: SectionProps) => (
       <h2 className="text-sm font-semibold">{title}</h2>
       <span className="text-sm text-muted-foreground">{countText(skills.length, 'skill')}</span>
     </header>
-    <SettingsCard className="overflow-x-auto">
+    <SettingsCard className="@container overflow-x-auto">
       {typeof children === 'string' ? (
         <p className="px-4 py-8 text-center text-muted-foreground">{children}</p>
       ) : (
@@ -116,15 +117,18 @@ interface SkillsTableProps {
   onDelete: (skill: WorkspaceSkill) => void
 }
 
+/** Gives way to what the skill is for where the table is narrow. */
+const factClass = '@max-[40rem]:hidden'
+
 const SkillsTable = ({ skills, canManage, onFork, onEdit, onDelete }: SkillsTableProps) => (
-  <table className={settingsTableClass}>
+  <table className={cn(settingsTableClass, 'min-w-0')}>
     <thead>
       <tr>
-        <th className="w-44">Name</th>
-        <th className="w-28">Category</th>
+        <th className="@min-[26rem]:w-44">Name</th>
+        <th className={cn(factClass, 'w-28')}>Category</th>
         <th className="w-52 max-xl:hidden">Slug</th>
-        <th className="w-20">Version</th>
-        <th>Description</th>
+        <th className={cn(factClass, 'w-20')}>Version</th>
+        <th className="@max-[26rem]:hidden">Description</th>
         {canManage && <th className="w-20 text-right">Actions</th>}
       </tr>
     </thead>
@@ -142,12 +146,12 @@ const SkillsTable = ({ skills, canManage, onFork, onEdit, onDelete }: SkillsTabl
                 {formatSkillName(name)}
               </Link>
             </td>
-            <td className="truncate text-muted-foreground">
+            <td className={cn(factClass, 'truncate text-muted-foreground')}>
               {category ? formatSkillCategory(category) : '—'}
             </td>
             <td className="truncate font-mono text-xs text-muted-foreground max-xl:hidden">{slug}</td>
-            <td className="text-muted-foreground">{version ? `v${version}` : '—'}</td>
-            <td>
+            <td className={cn(factClass, 'text-muted-foreground')}>{version ? `v${version}` : '—'}</td>
+            <td className="@max-[26rem]:hidden">
               <p className="line-clamp-2 text-sm text-muted-foreground">{description || '—'}</p>
             </td>
             {canManage && (

@@ -21,6 +21,9 @@ function countMembers(users: readonly OrgUser[]): ReadonlyMap<string, number> {
   return counts
 }
 
+/** Gives way to the names where the table is narrow. */
+const descriptionClass = '@max-[26rem]:hidden'
+
 export function GroupsTable({ users, groups, query, onOpen }: Omit<DirectoryListProps, 'changes'>) {
   const mayManage = usePermissions().can('canManageGroups')
   const counts = useMemo(() => countMembers(users), [users])
@@ -40,13 +43,13 @@ export function GroupsTable({ users, groups, query, onOpen }: Omit<DirectoryList
       </SettingsCard>
     )
   return (
-    <SettingsCard className="overflow-x-auto">
-      <table className={cn(settingsTableClass, 'min-w-[26rem]')}>
+    <SettingsCard className="@container overflow-x-auto">
+      <table className={cn(settingsTableClass, 'min-w-0')}>
         <thead>
           <tr>
-            <th className="w-2/5">Group</th>
+            <th className="@min-[26rem]:w-2/5">Group</th>
             <th className="w-24">Members</th>
-            <th>Description</th>
+            <th className={descriptionClass}>Description</th>
             <th className="w-14">
               <span className="sr-only">Actions</span>
             </th>
@@ -60,7 +63,10 @@ export function GroupsTable({ users, groups, query, onOpen }: Omit<DirectoryList
                   {group.name}
                 </td>
                 <td className="tabular-nums">{(counts.get(group.id) ?? 0).toLocaleString()}</td>
-                <td className="truncate text-muted-foreground" title={group.description || undefined}>
+                <td
+                  className={cn(descriptionClass, 'truncate text-muted-foreground')}
+                  title={group.description || undefined}
+                >
                   {group.description || 'No description'}
                 </td>
                 <td className="text-right">{mayManage && <GroupMenu group={group} onOpen={onOpen} />}</td>

@@ -58,13 +58,13 @@ export function MemorySystemsTab() {
         />
       )}
       {groups.length > 0 && (
-        <SettingsCard className="overflow-x-auto">
-          <table className={cn(settingsTableClass, 'min-w-[26rem]')}>
+        <SettingsCard className="@container overflow-x-auto">
+          <table className={cn(settingsTableClass, 'min-w-0')}>
             <thead>
               <tr>
                 <th className="w-2/5">Name</th>
                 <th>Projects</th>
-                <th className="w-28">Created</th>
+                <th className="w-28 @max-[26rem]:hidden">Created</th>
               </tr>
             </thead>
             <tbody>
@@ -87,7 +87,9 @@ export function MemorySystemsTab() {
                     <td>
                       <MemoryGroupProjectChips group={group} />
                     </td>
-                    <td className="text-muted-foreground">{formatDate(group.created_at)}</td>
+                    <td className="text-muted-foreground @max-[26rem]:hidden">
+                      {formatDate(group.created_at)}
+                    </td>
                   </tr>
                 )}
               </GrowingRows>
