@@ -184,7 +184,7 @@ export function createNovuBackground({
     clearTimeout(own.absence)
     own.absence = setTimeout(async () => {
       await client.socket.disconnect()
-      if (own.client === client) await client.socket.connect()
+      await client.socket.connect()
     }, LONGEST_ABSENCE_MS)
     own.absence.unref()
   }

@@ -157,7 +157,7 @@ export class InboxFeed {
     clearTimeout(this.#absence)
     this.#absence = setTimeout(async () => {
       await client.socket.disconnect()
-      if (this.#client === client) await client.socket.connect()
+      await client.socket.connect()
     }, LONGEST_ABSENCE_MS)
   }
 

@@ -55,7 +55,7 @@ export function AuditFilterBar({ value, onChange, onApply, onClear, eventTypeOpt
         onChange={set('actorType')}
       />
       <SearchInput
-        className="min-w-36 flex-1"
+        className="min-w-32 flex-1"
         label="Search users"
         value={value.userQuery}
         onValueChange={set('userQuery')}
@@ -102,7 +102,7 @@ const Choice = ({ label, all, value, options, onChange }: ChoiceProps) => (
     label={label}
     value={value || ALL}
     onValueChange={(chosen) => onChange(chosen === ALL ? '' : chosen)}
-    className="w-36"
+    className="w-32"
   >
     <SelectItem value={ALL}>{all}</SelectItem>
     {options.map((option) => (

@@ -33,12 +33,12 @@ export function AuditLogsTab() {
           {log.readAt > 0 && ` · Updated ${formatDateTime(log.readAt)}`}
           {status && !isChecking && (
             <>
-              {' · '}
+              {' '}
               <span className={cn('whitespace-nowrap', !status.healthy && 'text-danger')}>
                 <span
                   aria-hidden
                   className={cn(
-                    'mr-1.5 inline-block size-1.5 rounded-full align-middle',
+                    'mx-1.5 inline-block size-1.5 rounded-full align-middle',
                     status.healthy ? 'bg-success' : 'bg-danger',
                   )}
                 />
