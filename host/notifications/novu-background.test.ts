@@ -210,6 +210,10 @@ test('a socket that stays away after a goodbye is opened again, and what was rea
   onTestFinished(() => void vi.useRealTimers())
   inbox.isOpen = false
   inbox.tell('socket.disconnect.resolved', {})
+  inbox.tell('socket.connect.resolved', {})
+  await vi.advanceTimersByTimeAsync(60_000)
+  expect(inbox.isOpen).toBe(false)
+  inbox.tell('socket.disconnect.resolved', {})
   await vi.advanceTimersByTimeAsync(60_000)
   expect(inbox.isOpen).toBe(true)
   vi.useRealTimers()

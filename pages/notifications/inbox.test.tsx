@@ -349,6 +349,21 @@ describe('the details', () => {
     },
   )
 
+  it('tell of a tool call that somebody else has decided meanwhile', async () => {
+    const call = { tool_call_id: 'c', status: 'paused', viewer_actions: ['allow'], revision: 1 }
+    playBackend({
+      'GET /notifications/t-a': () => ({ kind: 'approval', snapshot: { ...call } }),
+      'POST /tool-calls/c/approve': () => {
+        Object.assign(call, { status: 'denied', viewer_actions: [], revision: 2 })
+        return Response.json({ error: 'This has already been decided.' }, { status: 409 })
+      },
+    })
+    await fill(notification('a', { kind: 'approval', tool_call_id: 'c' }))
+    await show(<NotificationDetail notificationId="a" onLeave={() => {}} />)
+    await act(async () => fireEvent.click(screen.getByRole('button', { name: 'Approve' })))
+    expect(screen.getByText('Denied')).toBeTruthy()
+  })
+
   it('tell what somebody else has decided meanwhile', async () => {
     const request = { id: 'r', integration_id: 'i', status: 'pending' }
     playBackend({
