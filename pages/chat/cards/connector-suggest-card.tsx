@@ -6,7 +6,7 @@ import { useWorkspaceQuery } from '@/core/data/workspace-query'
 import { integrationsApi } from '@/core/endpoints/integrations'
 import { projectToolsApi } from '@/core/endpoints/project-tools'
 import { messageOf } from '@/core/message-of'
-import { queryClient } from '@/core/query/query-cache'
+import { outdate } from '@/core/query/other-windows'
 import type { QueryKey } from '@/core/query/query-engine'
 import { queryKeys } from '@/core/query/query-keys'
 import { IntegrationLogo } from '@/integrations/integration-logo'
@@ -51,7 +51,7 @@ function useConnectorSuggestionData(projectId: string) {
     invalidateIntegrationConnections()
     const keys: QueryKey[] = [queryKeys.integrations.mine(activeWorkspaceId)]
     if (projectId) keys.push(queryKeys.projects.toolsProfile(activeWorkspaceId, projectId))
-    await Promise.all(keys.map((queryKey) => queryClient.invalidateQueries({ queryKey })))
+    await outdate(...keys)
   }, [activeWorkspaceId, projectId])
   const activate = async (connectionId: string) => {
     await projectToolsApi.setIntegrationEnabled(projectId, connectionId, true)

@@ -5,8 +5,6 @@ import { workspaceSkillsApi } from '@/core/endpoints/skills'
 import { threadsApi } from '@/core/endpoints/threads'
 import { topicsApi } from '@/core/endpoints/topics'
 import { outdate } from '@/core/query/other-windows'
-import { queryClient } from '@/core/query/query-cache'
-import type { QueryKey } from '@/core/query/query-engine'
 import { queryKeys } from '@/core/query/query-keys'
 import { listThread } from '@/workspace/lists/project-threads'
 import type { AgentProposal } from './ask-payloads'
@@ -58,7 +56,6 @@ async function saveSkill({ name, description, content: text }: Proposal<'skill'>
 
 /** Answers the id of the thread or the channel that was made; nothing for the other kinds. */
 export async function saveProposal(proposal: AgentProposal, companyId: string): Promise<string | undefined> {
-  const refresh = (queryKey: QueryKey) => void outdate(queryKey)
   switch (proposal.kind) {
     case 'project_thread': {
       const { title, projectId } = proposal
@@ -73,32 +70,32 @@ export async function saveProposal(proposal: AgentProposal, companyId: string): 
         ...(description && { description }),
         users: userIds,
       })
-      refresh(queryKeys.discuss.topics(companyId))
+      void outdate(queryKeys.discuss.topics(companyId))
       return channel.id
     }
     case 'channel_members':
       await addToChannel(proposal)
-      refresh(queryKeys.discuss.topics(companyId))
-      refresh(queryKeys.discuss.members(companyId, 'topic', proposal.channelId))
+      void outdate(
+        queryKeys.discuss.topics(companyId),
+        queryKeys.discuss.members(companyId, 'topic', proposal.channelId),
+      )
       return undefined
     case 'project_members': {
       const { projectId, userIds } = proposal
       const members = await projectsApi.getMembers(projectId)
       await projectsApi.updateMembers(projectId, withNewMembers(members, userIds))
-      refresh(queryKeys.projects.members(companyId, projectId))
+      void outdate(queryKeys.projects.members(companyId, projectId))
       return undefined
     }
     case 'project_instructions': {
       const { projectId, content } = proposal
-      const { instructions } = await projectsApi.setInstructions(projectId, content)
-      const queryKey = queryKeys.projects.instructions(companyId, projectId)
-      queryClient.patch(queryKey, () => instructions)
-      refresh(queryKey)
+      await projectsApi.setInstructions(projectId, content)
+      void outdate(queryKeys.projects.instructions(companyId, projectId))
       return undefined
     }
     default:
       await saveSkill(proposal)
-      refresh(queryKeys.skills.list(companyId))
+      void outdate(queryKeys.skills.list(companyId))
       return undefined
   }
 }

@@ -5,6 +5,7 @@ import { desktopBridge } from '@/core/desktop/bridge'
 import { projectsApi } from '@/core/endpoints/projects'
 import { messageOf } from '@/core/message-of'
 import { isWorktreeNotFoundError } from '@/files/project-file-access'
+import { outdateGitSessions } from '@/workspace/lists/cached-lists'
 import { shownWorkspaceId } from '@/workspace/lists/load-target'
 import { reloadProjectFiles } from '@/chat/place/selected-project-files'
 import { actionState, type WorktreeToRename } from '../action-state'
@@ -42,7 +43,11 @@ async function renameBranch(
   }
 }
 
-const close = () => actionState.setState({ worktreeToRename: null })
+/** The name of another one may be asked for by the time that this one has its own. */
+const closeFor = (worktree: WorktreeToRename) =>
+  actionState.setState(({ worktreeToRename }) => ({
+    worktreeToRename: worktreeToRename === worktree ? null : worktreeToRename,
+  }))
 
 export function RenameWorktree({ worktree }: { worktree: WorktreeToRename }) {
   const [name, setName] = useState(worktree.branchName)
@@ -55,8 +60,9 @@ export function RenameWorktree({ worktree }: { worktree: WorktreeToRename }) {
     try {
       await renameBranch(worktree, newName)
       noteBranchName(worktree.sessionId, newName)
+      outdateGitSessions(worktree.projectId)
       reloadProjectFiles()
-      close()
+      closeFor(worktree)
     } catch (error) {
       console.error(FAILURE, error)
       alert(messageOf(error, FAILURE))
@@ -67,7 +73,7 @@ export function RenameWorktree({ worktree }: { worktree: WorktreeToRename }) {
   return (
     <RenameThreadDialog
       open
-      onOpenChange={close}
+      onOpenChange={() => closeFor(worktree)}
       title={name}
       onTitleChange={setName}
       onSubmit={() => void submit()}
