@@ -1,6 +1,7 @@
 // @vitest-environment happy-dom
 import { act, cleanup, fireEvent, screen, waitFor } from '@testing-library/react'
 import { afterEach, describe, expect, it, vi } from 'vitest'
+import * as firstMessage from '../engine/first-message'
 import { AskCard } from './ask-card'
 import type { OrgUser } from '@/core/records'
 import { activeThreads } from '@/workspace/lists/project-threads'
@@ -11,6 +12,7 @@ afterEach(() => {
   cleanup()
   localStorage.clear()
   activeThreads.keepOnly([])
+  history.replaceState(null, '', '/')
   vi.restoreAllMocks()
 })
 
@@ -248,21 +250,30 @@ describe('a proposal', () => {
     expect(written()).toEqual([answerWith('Skip')])
   })
 
-  it('of a thread lists it, and opens it with the task as its first message', async () => {
+  it.each([
+    ['and opens for whoever waits', '/', '/p/p/t9'],
+    ['also while the user has gone on, who stays there', '/elsewhere', '/'],
+  ])('of a thread gives it its task %s', async (_case, there, path) => {
+    const send = vi.spyOn(firstMessage, 'sendFirstMessage').mockReturnValue()
     playBackend({
-      [RESPOND]: DONE,
+      [RESPOND]: () => {
+        history.replaceState(null, '', there)
+        return DONE
+      },
       'GET /projects': [
         { id: 'old', name: 'Old', status: 'archived' },
         { id: 'p', name: 'Shop', file_system_type: 'regular' },
       ],
-      'POST /projects/p/threads': { id: 't9' },
+      'POST /projects/p/threads': { id: 't9', session_id: 's9' },
     })
     const card = show(propose('project_thread', 'Sizes', 'Rename them'))
     const start = await screen.findByRole<HTMLButtonElement>('button', { name: 'Start thread' })
     await waitFor(() => expect(start.disabled).toBe(false))
     fireEvent.click(start)
-    await waitFor(() => expect(card.path()).toBe('/p/p/t9'))
+    await screen.findByText('Answered.')
+    expect(card.path()).toBe(path)
     expect(activeThreads.of('p')).toMatchObject([{ id: 't9', title: 'Sizes' }])
+    expect(send.mock.lastCall).toMatchObject([{ session_id: 's9' }, { content: 'Rename them' }])
   })
 })
 

@@ -2,9 +2,9 @@
 import { useMemo, useState } from 'react'
 import { useNavigate } from 'react-router'
 import { useAuth } from '@/core/accounts/auth-provider'
+import { shownPath } from '@/core/accounts/navigate-to'
 import { useOrgUsers, useProjects, useTopics } from '@/core/data/shared-lists'
 import { messageOf } from '@/core/message-of'
-import { projectThreadPath } from '@/core/paths'
 import type { Project } from '@/core/records'
 import { isProjectReady } from '@/core/project-readiness'
 import { Button } from '@/ui/button'
@@ -69,11 +69,11 @@ export function ProposalCard({
 
   const save = async () => {
     const chosen = isThread ? { ...proposal, projectId: projectId ?? '' } : proposal
-    const madeId = await saveProposal(chosen, activeWorkspaceId ?? '')
-    await answerOrFail(policy, madeId ?? 'Saved', callbacks)
-    if (chosen.kind !== 'project_thread' || !madeId) return
-    const initialMessage = { content: chosen.task, requestId: crypto.randomUUID() }
-    void navigate(projectThreadPath(chosen.projectId, madeId), { state: { initialMessage } })
+    // The card itself goes with its answer.
+    const path = shownPath()
+    const made = await saveProposal(chosen, activeWorkspaceId ?? '')
+    await answerOrFail(policy, made?.id ?? 'Saved', callbacks)
+    if (made?.page && shownPath() === path) void navigate(made.page.path, { state: made.page.state })
   }
   const act = async (which: 'save' | 'skip') => {
     setActing(which)

@@ -4,9 +4,11 @@ import { type ProjectMembers, projectsApi } from '@/core/endpoints/projects'
 import { workspaceSkillsApi } from '@/core/endpoints/skills'
 import { threadsApi } from '@/core/endpoints/threads'
 import { topicsApi } from '@/core/endpoints/topics'
+import { projectThreadPath } from '@/core/paths'
 import { outdate } from '@/core/query/other-windows'
 import { queryKeys } from '@/core/query/query-keys'
 import { listThread } from '@/workspace/lists/project-threads'
+import { sendFirstMessage } from '../engine/first-message'
 import type { AgentProposal } from './ask-payloads'
 
 const LEARNED_SKILL_CATEGORY = 'learned'
@@ -54,14 +56,25 @@ async function saveSkill({ name, description, content: text }: Proposal<'skill'>
   }
 }
 
-/** Answers the id of the thread or the channel that was made; nothing for the other kinds. */
-export async function saveProposal(proposal: AgentProposal, companyId: string): Promise<string | undefined> {
+interface Made {
+  id: string
+  /** Of a thread, which has its task already. */
+  page?: { path: string; state: object }
+}
+
+/** Answers the thread or the channel that was made; nothing for the other kinds. */
+export async function saveProposal(proposal: AgentProposal, companyId: string): Promise<Made | undefined> {
   switch (proposal.kind) {
     case 'project_thread': {
-      const { title, projectId } = proposal
+      const { title, projectId, task } = proposal
       const thread = await threadsApi.create(projectId, { title, agent_type: 'cloud' })
       listThread(projectId, { ...thread, title })
-      return thread.id
+      const initialMessage = { content: task, requestId: crypto.randomUUID() }
+      if (thread.session_id) sendFirstMessage(thread, initialMessage)
+      return {
+        id: thread.id,
+        page: { path: projectThreadPath(projectId, thread.id), state: { initialMessage } },
+      }
     }
     case 'channel_create': {
       const { title, description, userIds } = proposal
@@ -71,7 +84,7 @@ export async function saveProposal(proposal: AgentProposal, companyId: string): 
         users: userIds,
       })
       void outdate(queryKeys.discuss.topics(companyId))
-      return channel.id
+      return { id: channel.id }
     }
     case 'channel_members':
       await addToChannel(proposal)

@@ -1,4 +1,4 @@
-import { useEffect, useRef, useState } from 'react'
+import { useRef, useState } from 'react'
 import { useNavigate } from 'react-router'
 import { useAuth } from '@/core/accounts/auth-provider'
 import { trackEvent } from '@/core/analytics'
@@ -9,6 +9,7 @@ import { projectThreadPath } from '@/core/paths'
 import { putEntry } from '@/core/query/list-changes'
 import type { Project, ProjectMeta } from '@/core/records'
 import { NEW_THREAD_ID } from '@/core/threads'
+import { useStillHere } from '@/core/use-still-here'
 import { NewProjectDialog } from '@/projects/dialogs/new-project-dialog'
 import { tellFailure } from '@/ui/tell-failure'
 import { changeProjects } from '@/workspace/lists/cached-lists'
@@ -29,13 +30,7 @@ export function NewProject() {
   const [error, setError] = useState<string | null>(null)
   /** Once the project exists, another try only adds its members. */
   const created = useRef<Project>(undefined)
-  const isOpen = useRef(false)
-  useEffect(() => {
-    isOpen.current = true
-    return () => {
-      isOpen.current = false
-    }
-  }, [])
+  const stillHere = useStillHere()
 
   const create = async (meta: ProjectMeta): Promise<Project> => {
     const project = await projectsApi.create(newProjectRequest(form, meta))
@@ -56,19 +51,20 @@ export function NewProject() {
 
   const submit = async (meta: ProjectMeta) => {
     if (!form.name.trim() || isCreating) return
+    const isStillHere = stillHere()
     setIsCreating(true)
     setError(null)
     try {
       created.current ??= await create(meta)
       const { id, onboarding_thread_id } = created.current
       await addMembers(id)
-      if (!isOpen.current) return // Who has closed the dialog is busy elsewhere.
+      if (!isStillHere()) return // Who has closed the dialog is busy elsewhere.
       close()
       setSelectedProjectId(id)
       void navigate(projectThreadPath(id, onboarding_thread_id || NEW_THREAD_ID))
     } catch (failure) {
       console.error('[Dashboard] Failed to create project:', failure)
-      if (!isOpen.current)
+      if (!isStillHere())
         tellFailure(
           created.current ? "Couldn't add the members to the new project" : "Couldn't create the project",
           failure,
