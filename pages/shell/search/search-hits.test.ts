@@ -39,7 +39,7 @@ test.each([
       highlight: { content: [`${LONG}of the **green <em>parka</em>** \`now\``] },
       source: { sender_name: 'Orvel', thread_id: 'channel' },
     },
-    ['…word of the green parka now', 'Orvel · #launch'],
+    ['…word word word of the green parka now', 'Orvel · #launch'],
   ],
   ['its beginning', { source: { content: LONG, sender_user_id: 'u2' } }, [`${LONG.slice(0, 79)}…`, 'u2']],
   ['that it is empty', { source: { content: ' ' } }, ['(empty message)', 'Unknown']],

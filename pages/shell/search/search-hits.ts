@@ -30,8 +30,8 @@ const plain = (markup: string, lookups?: MentionLookups): string =>
   previewText(markupToPlainText(markup, lookups)).replace(/\s+/g, ' ').trim()
 
 /** So much of a row is seen in a narrow window too. */
-const IN_SIGHT = 40
-const WORDS_BEFORE = 20
+const IN_SIGHT = 55
+const WORDS_BEFORE = 30
 
 /** Begins shortly before the word that was found, where a row would else end before it. */
 function fromFoundWord(text: string, [piece = '']: string[] = []): string {
