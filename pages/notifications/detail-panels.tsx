@@ -113,7 +113,7 @@ function ToolCallApprovalPanel({ details: { snapshot, payload }, error }: PanelP
       <ToolCallSummary snapshot={snapshot} payload={payload} />
       <ArgumentsBlock raw={snapshot?.arguments_canonical || payload?.arguments} />
       {isDecided && (
-        <p className="text-sm text-muted-foreground">
+        <p className="text-sm wrap-anywhere text-muted-foreground">
           {buildStatusText(snapshot.status || 'unknown', snapshot.error_message)}
         </p>
       )}
