@@ -79,7 +79,7 @@ async function writeBelow(
     if (entry?.isFile()) await replaceContent(path, bytes)
     else {
       await mkdir(dirname(path), { recursive: true })
-      await writeFile(path, bytes).catch(async (error) => {
+      await writeFile(path, bytes, { flush: true }).catch(async (error) => {
         await rm(path, { force: true }) // Half a file would be taken for a whole one.
         throw error
       })
@@ -87,7 +87,7 @@ async function writeBelow(
   } catch (error) {
     return messageOr(error, 'failed to write file')
   }
-  if (!root.isWorktree) await noteSaved(root.path, bytes)
+  if (!root.isWorktree) await noteSaved(root.path, relPath, bytes)
   return { success: true, bytesWritten: bytes.length }
 }
 
@@ -116,6 +116,7 @@ async function writeFrom(file: FileHandle, content: Buffer): Promise<void> {
   for (let done = 0; done < content.length;)
     done += (await file.write(content, done, content.length - done, done)).bytesWritten
   await file.truncate(content.length)
+  await file.sync() // Half a file after a power cut would count as written so.
 }
 
 export async function listProjectFilesLocal(

@@ -146,6 +146,22 @@ test('what was written on this computer alone stays beside its place, and nothin
   expect(keptFiles()).toEqual({ edited: 'mine', deleted: 'mine, too' })
 })
 
+test('what the store has not changed since stays in its place as somebody has written it here', async () => {
+  const rows = [row('edited'), { path: 'no-hash' }, tombstone('written'), row('missing')]
+  serve(rows)
+  await sync()
+  const mine = { edited: 'mine', 'no-hash': 'mine', written: 'where another was deleted' }
+  writeFiles(root, mine)
+  rmSync(join(root, 'missing'))
+  for (let syncs = 0; syncs < 2; syncs++) {
+    serve(rows)
+    expect(await sync()).toMatchObject({ success: true, deleted: 0 })
+    const files = Object.keys(mine).map((path) => [path, readFileSync(join(root, path), 'utf8')])
+    expect(Object.fromEntries(files)).toEqual(mine)
+  }
+  expect(readdirSync(root).sort()).toEqual(['edited', 'missing', 'no-hash', 'written'])
+})
+
 test('a file that another program holds open is replaced later, and leaves no old version', async () => {
   serve([row('a')])
   await sync()

@@ -1,6 +1,6 @@
 /**
  * Brings the local copy of a project up to date. Nothing is uploaded, and only what the server deleted goes. What
- * somebody has written here alone stays beside its place.
+ * somebody has written here keeps its place until the server has something newer, and then stays beside it.
  */
 import { createHash } from 'node:crypto'
 import { createReadStream, createWriteStream } from 'node:fs'
@@ -19,7 +19,7 @@ import { accessFailure, type BackendAccess, failedCall, projectCall } from './ba
 import { ensureLocalGitClone } from './git-clone'
 import { changeFiles } from './one-at-a-time'
 import { putAside } from './put-aside'
-import { SyncedFiles } from './synced-files'
+import { DELETED, SyncedFiles } from './synced-files'
 
 type SyncOptions = RequestArgs<'projectFilesSync'>[0] & BackendAccess
 
@@ -81,8 +81,9 @@ async function syncProjectFilesOnce(options: SyncOptions): Promise<ProjectFilesS
       await mkdir(destination, { recursive: true })
       continue
     }
-    if ((await hashFile(destination)) === sha256) {
-      synced.found(sha256)
+    const present = await hashFile(destination)
+    if (present === sha256) await synced.add(path, sha256)
+    if (present && synced.isUnchanged(path, sha256)) {
       counts.skipped++
       continue
     }
@@ -92,8 +93,8 @@ async function syncProjectFilesOnce(options: SyncOptions): Promise<ProjectFilesS
       await downloadFile(options, row.path, arriving)
       actual = await hashFile(arriving)
       if (!actual) throw new Error(`failed to download ${path}`)
-      await synced.expect(actual)
-      await changeFiles(root, () => putInPlace(arriving, destination, synced))
+      const hash = actual
+      await changeFiles(root, () => putInPlace(arriving, hash, destination, path, synced))
     } catch (error) {
       console.error(`[project-files-sync] download failed project=${projectId} path=${path}:`, error)
       await rm(arriving, { force: true }).catch(() => {}) // The next download writes over it.
@@ -109,7 +110,6 @@ async function syncProjectFilesOnce(options: SyncOptions): Promise<ProjectFilesS
           `expected=${sha256} actual=${actual}`,
       )
   }
-  if (!failure) await synced.save()
   const { downloaded, skipped, deleted } = counts
   console.log(
     `[project-files-sync] project=${projectId} downloaded=${downloaded} skipped=${skipped} deleted=${deleted}`,
@@ -131,18 +131,31 @@ async function downloadFile(access: BackendAccess, path: string, destination: st
     await response.body?.cancel()
     throw new Error(`download ${path} failed: ${response.status} ${response.statusText}`)
   }
-  if (response.body) await pipeline(response.body, createWriteStream(destination))
+  if (response.body) await pipeline(response.body, createWriteStream(destination, { flush: true }))
   else await writeFile(destination, '')
 }
 
 /** A link there goes on leading to the file, and a program can still be run. */
-async function putInPlace(file: string, destination: string, synced: SyncedFiles): Promise<void> {
+async function putInPlace(
+  file: string,
+  hash: string,
+  destination: string,
+  path: string,
+  synced: SyncedFiles,
+): Promise<void> {
   await mkdir(dirname(destination), { recursive: true })
   const present = await stat(destination).catch(() => null)
+  // The list may give no hash, or a wrong one.
+  if (present?.isFile() && synced.isUnchanged(path, hash)) {
+    await rm(file)
+    return
+  }
   const place = present ? await realpath(destination) : destination
   if (present) await chmod(file, present.mode)
-  if (present?.isFile() && !synced.has(await hashFile(place))) await putAside(place)
+  const content = present?.isFile() ? await hashFile(place) : hash
+  if (content !== hash && !synced.has(content)) await putAside(place)
   await rename(file, place)
+  await synced.add(path, hash)
 }
 
 /** None when the file can't be read. */
@@ -171,13 +184,14 @@ async function isSameFile(root: string, path: string, other: string | undefined)
 
 /** Whether there was a file to remove, and it is gone. */
 async function removeLocalFile(root: string, path: string, synced: SyncedFiles): Promise<boolean> {
+  // What came there since was written on this computer.
+  if (synced.isUnchanged(path, DELETED)) return false
   const file = await resolveForRemoval(root, path)
   const entry = file && (await lstat(file).catch(() => null))
-  if (!entry) return false
   try {
-    if (entry.isFile() && !synced.has(await hashFile(file))) await putAside(file)
-    else await unlink(file)
-    return true
+    if (entry) await (entry.isFile() && !synced.has(await hashFile(file)) ? putAside(file) : unlink(file))
+    await synced.add(path, DELETED)
+    return Boolean(entry)
   } catch (error) {
     console.warn(`[project-files-sync] failed to delete local ${path}:`, error)
     return false

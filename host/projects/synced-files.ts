@@ -3,52 +3,78 @@ import { existsSync } from 'node:fs'
 import { appendFile, readFile, rename, writeFile } from 'node:fs/promises'
 import { basename, dirname, join } from 'node:path'
 
+import { normalizeRelativePath } from '../workspace-paths'
+import { changeFiles } from './one-at-a-time'
+
+/** The hash of a file that the store has deleted. */
+export const DELETED = 'deleted'
+
 /** Beside the project, where nothing takes it for one of its files. */
 const noteOf = (root: string) => join(dirname(root), `.orvel-synced-${basename(root)}`)
 
-/** On a line of its own, also after one that was only half written. */
-const addTo = (note: string, hash: string | null) => appendFile(note, `\n${hash}\n`)
+const lineOf = (path: string, hash: string) => `${JSON.stringify([path, hash])}\n`
 
-/** Notes by their hashes what the file store has had. Anything else in a project was written on this computer alone. */
+/** On a line of its own, also after one that was only half written. The files themselves count, not the note. */
+const addTo = (note: string, path: string, hash: string) =>
+  appendFile(note, `\n${lineOf(path, hash)}`).catch((error) =>
+    console.warn(`[project-files-sync] can't note what was synced: ${error.message}`),
+  )
+
+/**
+ * Notes by its hash which version of a file the store and this computer last had in common. Where they differ since,
+ * this tells whether the store has changed the file, this computer, or both.
+ */
 export class SyncedFiles {
   readonly #note: string
-  readonly #noted: ReadonlySet<string>
-  readonly #present = new Set<string>()
+  readonly #common: Map<string, string>
+  readonly #hashes: Set<string>
 
-  private constructor(note: string, text: string) {
+  private constructor(note: string, common: Map<string, string>) {
     this.#note = note
-    this.#noted = new Set(text.split('\n').filter(Boolean))
+    this.#common = common
+    this.#hashes = new Set(common.values())
   }
 
-  static async of(root: string): Promise<SyncedFiles> {
+  static of(root: string): Promise<SyncedFiles> {
     const note = noteOf(root)
-    return new SyncedFiles(note, await readFile(note, 'utf8').catch(() => ''))
+    return changeFiles(root, async () => {
+      const lines = (await readFile(note, 'utf8').catch(() => '')).split('\n').filter(Boolean)
+      const common = new Map(lines.flatMap(entryOf))
+      if (lines.length > common.size) {
+        await writeFile(`${note}.new`, [...common].map((entry) => lineOf(...entry)).join(''))
+        await rename(`${note}.new`, note)
+      }
+      return new SyncedFiles(note, common)
+    })
   }
 
-  has = (hash: string | null): boolean => hash !== null && (this.#noted.has(hash) || this.#present.has(hash))
+  /** Whether the store still has what it had then: only this computer can have changed the file. */
+  isUnchanged = (path: string, hash: string): boolean => this.#common.get(path) === hash
 
-  /** The file is here already. */
-  found(hash: string): void {
-    this.#present.add(hash)
+  /** Whether the store has had this, there or under another name. Anything else was written on this computer alone. */
+  has = (hash: string | null): boolean => hash !== null && this.#hashes.has(hash)
+
+  /** Told once the file is in its place: of one that never got there the store's version would count as known. */
+  async add(path: string, hash: string): Promise<void> {
+    if (this.isUnchanged(path, hash)) return
+    this.#common.set(path, hash)
+    this.#hashes.add(hash)
+    await addTo(this.#note, path, hash)
   }
+}
 
-  /** Told before the file is put in its place: an application that is killed in between has noted it, too. */
-  async expect(hash: string): Promise<void> {
-    await addTo(this.#note, hash)
-    this.#present.add(hash)
-  }
-
-  /** At the end of a sync: nothing but what it has seen can still be here. */
-  async save(): Promise<void> {
-    const [noted, present] = [this.#noted, this.#present]
-    if (present.size === noted.size && [...present].every((hash) => noted.has(hash))) return
-    await writeFile(`${this.#note}.new`, [...present].join('\n'))
-    await rename(`${this.#note}.new`, this.#note)
+function entryOf(line: string): [string, string][] {
+  try {
+    const [path, hash] = JSON.parse(line)
+    return typeof path === 'string' && typeof hash === 'string' ? [[path, hash]] : []
+  } catch {
+    return [] // Half a line.
   }
 }
 
 /** For what a page saves here: it has sent it to the file store before. */
-export async function noteSaved(root: string, content: Buffer): Promise<void> {
+export async function noteSaved(root: string, relPath: string, content: Buffer): Promise<void> {
   const note = noteOf(root)
-  if (existsSync(note)) await addTo(note, createHash('sha256').update(content).digest('hex'))
+  const path = normalizeRelativePath(relPath)
+  if (path && existsSync(note)) await addTo(note, path, createHash('sha256').update(content).digest('hex'))
 }
