@@ -29,6 +29,13 @@ export function usePageFocus() {
   return { ref, onCloseAutoFocus }
 }
 
+/** Of the list in which something was chosen last: it is gone by the time that a dialog opens for the choice. */
+let chooser: Element | null = null
+
+export const noteChooser = (trigger: Element | null): void => {
+  chooser = trigger
+}
+
 /** An entry of a menu is gone with it: the button that opened the menu stands for it. */
 function openerOf(focused: Element | null): Element | null {
   const menu = focused?.closest('[role=menu]')
@@ -55,7 +62,7 @@ export function useDialogFocus(focusesFields = true) {
     content: {
       ref: page.ref,
       onOpenAutoFocus: (event: Event) => {
-        opener.current = openerOf(document.activeElement)
+        opener.current = document.activeElement === document.body ? chooser : openerOf(document.activeElement)
         place.current = opener.current?.closest<HTMLElement>('[role$=dialog], aside, main') ?? null
         openedAt.current = event.timeStamp
         const dialog = event.currentTarget

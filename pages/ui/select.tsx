@@ -1,7 +1,8 @@
 import { Check, ChevronDown } from 'lucide-react'
 import { Select as Primitive } from 'radix-ui'
-import type { ReactNode } from 'react'
+import { type ReactNode, useRef } from 'react'
 import { cn } from './cn'
+import { noteChooser } from './dialog-focus'
 import { useFieldControl } from './field'
 import { controlClass } from './input'
 
@@ -29,13 +30,18 @@ export function Select<Value extends string>({
   className,
   children,
 }: SelectProps<Value>) {
+  const trigger = useRef<HTMLButtonElement>(null)
   return (
     <Primitive.Root
       value={value ?? ''}
-      onValueChange={(next) => onValueChange(next as Value)}
+      onValueChange={(next) => {
+        noteChooser(trigger.current)
+        onValueChange(next as Value)
+      }}
       disabled={disabled}
     >
       <Primitive.Trigger
+        ref={trigger}
         aria-label={label}
         {...useFieldControl()}
         className={cn(
