@@ -53,6 +53,12 @@ const WRITTEN = 'written-file'
 export const tellFileWritten = (projectId: string, path: string, worktree = ''): void =>
   void outdate([WRITTEN, projectId, path, worktree])
 
+/** The user has changed it from outside of its editor: every window loads it anew, this one too. */
+export function outdatePath(projectId: string, path: string, worktree = ''): void {
+  invalidatePath(projectId, path, worktree)
+  tellFileWritten(projectId, path, worktree)
+}
+
 /** Follows what other windows write. Answers how to stop. */
 export const followWrittenFiles = (changed: () => void): (() => void) =>
   onOutdatedElsewhere(([kind, ...file]) => {

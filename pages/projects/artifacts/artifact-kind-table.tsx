@@ -15,7 +15,7 @@ import { ArtifactPanelStore, setCanvasArtifactTitle } from '@/chat/place/artifac
 import { useFileConflictStore } from '@/chat/place/conflict-panel'
 import { type Artifact, ARTIFACT_TYPES, type ArtifactType } from '@/core/artifacts'
 import { lookUp } from '@/core/look-up'
-import { useProjectFileRefreshStore } from '@/files/file-refresh'
+import { outdatePath } from '@/files/file-refresh'
 import { CsvTableView } from '../previews/csv-table-view'
 import {
   isCanvasArtifact,
@@ -68,9 +68,8 @@ export const versionOf = ({ id, lastUpdateTime }: Artifact): string => `${id}|${
 
 /** The file's views load what it holds now, and the notice in the conversation is done with. */
 function settle(conflict: FileConflict, projectId: string) {
-  const { invalidateFile } = useProjectFileRefreshStore.getState()
-  invalidateFile(projectId, conflict.path)
-  invalidateFile(projectId, conflict.conflictPath)
+  outdatePath(projectId, conflict.path)
+  outdatePath(projectId, conflict.conflictPath)
   useFileConflictStore.getState().markResolved(conflict, projectId)
 }
 

@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
-import { render, screen } from '@testing-library/react'
-import { expect, it, vi } from 'vitest'
+import { cleanup, fireEvent, render, screen } from '@testing-library/react'
+import { afterEach, expect, it, vi } from 'vitest'
 import { useFileConflictStore } from '@/chat/place/conflict-panel'
 import { AtomRegistryProvider } from '@/core/atom-registry'
 import { errorFromStatus } from '@/core/api/errors'
@@ -14,6 +14,8 @@ vi.mock('@/ui/editor/conflict-diff-editor', () => ({
   ),
 }))
 
+afterEach(cleanup)
+
 it('merges into a file that the project has deleted, whatever the service says of that', async () => {
   vi.spyOn(projectsApi, 'getFileContent').mockImplementation(async (_project, path) => {
     if (path === 'plan.md') throw errorFromStatus(404, '', path, null)
@@ -22,6 +24,37 @@ it('merges into a file that the project has deleted, whatever the service says o
   const conflict = { path: 'plan.md', conflictPath: 'plan.conflict.md' }
   render(<ConflictResolver projectId="P" conflict={conflict} onResolved={() => {}} />)
   expect(await screen.findByText('"" and "Of the agent"')).toBeTruthy()
+})
+
+it('writes a result over no text of the project that it hasn’t shown', async () => {
+  let text = 'Of a colleague'
+  vi.spyOn(projectsApi, 'getFileContent').mockImplementation(async (_project, path) =>
+    path === 'plan.md' ? text : 'Of the agent',
+  )
+  vi.spyOn(projectsApi, 'uploadFiles').mockImplementation(async (_project, [file]) => {
+    text = await file!.text()
+  })
+  vi.spyOn(projectsApi, 'deleteEntry').mockResolvedValue(undefined)
+  vi.spyOn(projectsApi, 'recordFileConflictResolution').mockResolvedValue(undefined)
+  const conflict = { path: 'plan.md', conflictPath: 'plan.conflict.md' }
+  const onResolved = vi.fn<() => void>()
+  const message = { messageId: 'm', sessionId: 's' }
+  render(<ConflictResolver projectId="P" conflict={conflict} onResolved={onResolved} {...message} />)
+  const save = async () => fireEvent.click(await screen.findByRole('button', { name: 'Save result' }))
+  await save()
+  await vi.waitFor(() => expect(onResolved).toHaveBeenCalledOnce())
+  expect(text).toBe('Of the agent')
+  cleanup()
+
+  text = 'Of a colleague'
+  render(<ConflictResolver projectId="P" conflict={conflict} onResolved={onResolved} {...message} />)
+  await screen.findByText('"Of a colleague" and "Of the agent"')
+  text = 'Newer'
+  await save()
+  await screen.findByText('"Newer" and "Of the agent"')
+  expect([text, onResolved.mock.calls.length]).toEqual(['Newer', 1])
+  await save()
+  await vi.waitFor(() => expect(text).toBe('Of the agent'))
 })
 
 it('asks about no conflict again that was settled while another conversation showed', () => {

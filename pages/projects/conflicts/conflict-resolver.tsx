@@ -27,17 +27,20 @@ interface ConflictTexts {
 
 type Place = Pick<FileConflict, 'path' | 'conflictPath'>
 
+/** The project may have deleted the file that the agent went on writing. */
+const readProjectText = (projectId: string, path: string): Promise<string> =>
+  projectsApi.getFileContent(projectId, path).catch((failure: unknown) => {
+    if (isFileMissing(failure)) return ''
+    throw failure
+  })
+
 async function loadTexts(
   request: (Place & { projectId: string }) | undefined,
 ): Promise<ConflictTexts | undefined> {
   if (!request) return undefined
   const { projectId, path, conflictPath } = request
   const [projectText, incoming] = await Promise.all([
-    projectsApi.getFileContent(projectId, path).catch((failure: unknown) => {
-      // The project may have deleted the file that the agent went on writing.
-      if (isFileMissing(failure)) return ''
-      throw failure
-    }),
+    readProjectText(projectId, path),
     projectsApi.getFileContent(projectId, conflictPath),
   ])
   return { projectText, incoming }
@@ -70,9 +73,11 @@ export function ConflictResolver({
   const { projectId } = source
   const { path, conflictPath, reason } = conflict
   const isBinary = reason === 'binary'
+  /** Rises when the project's file has changed since it was shown. */
+  const [look, setLook] = useState(0)
   const request = useMemo(
-    () => (isBinary ? undefined : { projectId, path, conflictPath }),
-    [isBinary, projectId, path, conflictPath],
+    () => (isBinary ? undefined : { projectId, path, conflictPath, look }),
+    [isBinary, projectId, path, conflictPath, look],
   )
   const { value: texts, error: loadError } = useAsyncValue(request, loadTexts, 'Failed to load file contents')
   const [edited, setEdited] = useState<string>()
@@ -95,6 +100,15 @@ export function ConflictResolver({
     } finally {
       setRunning(undefined)
     }
+  }
+  const write = async (shown: ConflictTexts) => {
+    const merged = newest.current ?? shown.incoming
+    // An earlier try may have written it, and failed behind that.
+    if (![shown.projectText, merged].includes(await readProjectText(projectId, path))) {
+      setLook(look + 1)
+      throw new Error('Somebody else has changed the project file since. Look at it again before you save.')
+    }
+    await writeMergedResult(source, conflict, merged)
   }
   const rename = () => void run('rename', () => renameIncomingCopy(source, conflict, newName))
   /** One at a time, and the button of that one keeps the focus. */
@@ -194,9 +208,7 @@ export function ConflictResolver({
             variant="primary"
             title="Write the right-hand pane to the project file and remove the conflict copy"
             {...stateOf('write')}
-            onClick={() =>
-              void run('write', () => writeMergedResult(source, conflict, newest.current ?? texts.incoming))
-            }
+            onClick={() => void run('write', () => write(texts))}
             className="ml-auto"
           >
             {edited === undefined ? 'Save result' : 'Complete merge'}

@@ -9,7 +9,7 @@ import { Dialog } from '@/ui/dialog'
 import { IconButton } from '@/ui/icon-button'
 import { Popover } from '@/ui/popover'
 import { Spinner } from '@/ui/spinner'
-import { useProjectFileRefreshStore } from '@/files/file-refresh'
+import { outdatePath } from '@/files/file-refresh'
 import { baseNameOf } from '@/files/project-paths'
 import { FailureNote } from '@/ui/states'
 
@@ -57,7 +57,7 @@ function Versions({ projectId, filePath }: FileProps) {
     setRestoring(versionId)
     try {
       await projectsApi.restoreFileVersion(projectId, versionId)
-      useProjectFileRefreshStore.getState().invalidateFile(projectId, filePath)
+      outdatePath(projectId, filePath)
       setLoaded(await loadVersions(projectId, filePath))
     } catch (failure) {
       setLoaded({ error: messageOf(failure, 'Restore failed') })

@@ -8,7 +8,7 @@ import { messageOf } from '@/core/message-of'
 import { useLatest } from '@/core/use-latest'
 import { useStillHere } from '@/core/use-still-here'
 import { discardDraftsWithin, moveProjectFileDrafts } from '@/files/file-drafts'
-import { invalidatePath, tellFileWritten } from '@/files/file-refresh'
+import { outdatePath, tellFileWritten } from '@/files/file-refresh'
 import { createSessionFolder, deleteSessionPath, moveSessionPath } from '@/files/git-actions'
 import { loadProjectBlob, type ProjectFileRef } from '@/files/project-file-access'
 import { tellFailure } from '@/ui/tell-failure'
@@ -51,12 +51,6 @@ export function useFileOperations({
     if (!isStillHere()) tellFailure(what, failure)
   }
 
-  /** For what has gone or come by a change of the user. */
-  const outdatePath = (path: string) => {
-    invalidatePath(projectId, path, sessionId)
-    tellFileWritten(projectId, path, sessionId)
-  }
-
   const run = async (operation: (isStillHere: () => boolean) => Promise<unknown>) => {
     if (!projectId) return
     const isStillHere = stillHere()
@@ -85,9 +79,9 @@ export function useFileOperations({
       if (sessionId) await moveSessionPath({ projectId, sessionId, from, to })
       else await projectsApi.moveEntry(projectId, from, to)
       moveProjectFileDrafts(projectId, from, to, sessionId)
-      outdatePath(from)
+      outdatePath(projectId, from, sessionId)
       // It may have taken the place of another one.
-      outdatePath(to)
+      outdatePath(projectId, to, sessionId)
       onFileMoved(from, to, sessionId)
       if (isStillHere() && latestSelected() === from) onFileSelect(to)
     })
@@ -98,7 +92,7 @@ export function useFileOperations({
       if (sessionId) await deleteSessionPath({ projectId, sessionId, path })
       else await projectsApi.deleteEntry(projectId, path)
       discardDraftsWithin(projectId, path, sessionId)
-      outdatePath(path)
+      outdatePath(projectId, path, sessionId)
       onFileDeleted(path, sessionId)
       const selected = isStillHere() ? latestSelected() : null
       if (selected !== null && isPathWithin(path, selected)) onFileSelect(null)
@@ -118,7 +112,7 @@ export function useFileOperations({
       await operation()
       trackEvent('project_file_uploaded', { file_count: names.length })
       // They may have taken the place of others.
-      for (const name of names) outdatePath(folder ? `${folder}/${name}` : name)
+      for (const name of names) outdatePath(projectId, folder ? `${folder}/${name}` : name)
       reload()
     } catch (failure) {
       console.error(log, failure)
