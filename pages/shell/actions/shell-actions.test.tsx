@@ -275,6 +275,17 @@ test('whoever adds members to the project of a thread gets its settings, whichev
   expect(projectView.getState().selectedProjectId).toBe('git-ready')
 })
 
+test('a project that somebody else has renamed keeps that name until whoever renames it has seen it', async () => {
+  const stored = { id: 'P', name: 'Theirs' } as Project
+  vi.spyOn(projectsApi, 'get').mockResolvedValue(stored)
+  const update = vi.spyOn(projectsApi, 'update').mockResolvedValue({ ...stored, name: 'Mine' })
+  const { actions } = showActions()
+  await act(() => expect(actions().onRenameProject('P', 'Mine')).rejects.toThrow('Somebody else'))
+  expect(update).not.toHaveBeenCalled()
+  await act(() => actions().onRenameProject('P', 'Mine'))
+  expect(update).toHaveBeenCalledExactlyOnceWith('P', { name: 'Mine' })
+})
+
 test('members are saved one change after the other, so that the last one stays', async () => {
   let answer!: (members: ProjectMembers) => void
   const update = vi
