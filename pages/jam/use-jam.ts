@@ -1,10 +1,15 @@
 /** The call of a channel or a direct message: what is known of it, and the user's part in it. */
-import { useCallback, useEffect, useRef, useState, useSyncExternalStore } from 'react'
+import { useEffect, useMemo, useRef, useState, useSyncExternalStore } from 'react'
 import { useAuth } from '@/core/accounts/auth-provider'
 import { isUser } from '@/core/accounts/user-key'
 import { trackEvent } from '@/core/analytics'
+import { isAbortError } from '@/core/api/errors'
+import { noteJamUpdate } from '@/core/data/jams'
 import { type JamJoinSession, jamsApi } from '@/core/endpoints/jams'
 import { messageOf } from '@/core/message-of'
+import { queryClient } from '@/core/query/query-cache'
+import { queryKeys } from '@/core/query/query-keys'
+import { useCachedQuery } from '@/core/query/use-cached-query'
 import { useCompanyEvents } from '@/core/realtime/company-events'
 import type { JamUpdateEvent } from '@/core/realtime/event-frames'
 import { useUserEvents } from '@/core/realtime/user-events'
@@ -23,54 +28,49 @@ interface JamOptions {
   popup?: boolean
 }
 
-/** The call after something has happened to it; null when it is over. */
-function jamAfterUpdate(jam: Jam | null, update: JamUpdateEvent): Jam | null {
-  if (update.status !== 'active' || !update.jam_id) return null
-  const { jam_id: id, left_by: _leftBy, ...fields } = update
-  const room = jam ?? { sfu_provider: 'livekit', sfu_room_name: '', created_at: update.started_at ?? '' }
-  return { ...room, ...fields, id } as Jam
-}
-
 const requests = {
   dm: { read: jamsApi.getDMJam, startOrJoin: jamsApi.startOrJoinDM },
   topic: { read: jamsApi.getTopicJam, startOrJoin: jamsApi.startOrJoinTopic },
 }
 
-/** The running call. An answer that was asked for before the latest news comes too late to be shown. */
-function useActiveJam(kind: Kind, id: string | null) {
-  const [activeJam, setActiveJam] = useState<Jam | null>(null)
-  const news = useRef(0)
+function useActiveJam(companyId: string | null, kind: Kind, id: string | null) {
+  const query = useMemo(
+    () => ({
+      queryKey: queryKeys.jams.running(companyId, kind, id),
+      queryFn: async () => ({ jam: id === null ? null : await requests[kind].read(id) }),
+      retry: false,
+    }),
+    [companyId, kind, id],
+  )
+  const { data } = useCachedQuery({ ...query, staleTime: 0, enabled: id !== null })
 
-  const learn = useCallback((change: (jam: Jam | null) => Jam | null) => {
-    news.current += 1
-    setActiveJam(change)
-  }, [])
+  /** An answer that is under way is older. */
+  const setActiveJam = (jam: Jam | null) => {
+    void queryClient.cancelQueries({ queryKey: query.queryKey, exact: true })
+    queryClient.setQueryData(query.queryKey, { jam })
+  }
   /** Answers the call that runs now; undefined when the service doesn't tell. */
-  const refreshActive = useCallback(async (): Promise<Jam | null | undefined> => {
-    if (id === null) return null
-    const asked = ++news.current
-    const jam = await requests[kind].read(id).catch(() => undefined)
-    if (asked === news.current) setActiveJam(jam ?? null)
-    return jam
-  }, [kind, id])
-
-  useEffect(() => {
-    void refreshActive()
-    return () => learn(() => null)
-  }, [refreshActive, learn])
-  return { activeJam, learn, refreshActive }
+  const refreshActive = async (): Promise<Jam | null | undefined> => {
+    try {
+      return (await queryClient.readAgain(query)).jam
+    } catch (failure) {
+      if (!isAbortError(failure)) setActiveJam(null)
+      return undefined
+    }
+  }
+  return { activeJam: (id !== null && data?.jam) || null, setActiveJam, refreshActive }
 }
 
 export function useJam(kind: Kind, { companyId, id, enabled = true, popup = true }: JamOptions) {
   const { dbUser } = useAuth()
-  const { activeJam, learn, refreshActive } = useActiveJam(kind, enabled ? id : null)
+  const { activeJam, setActiveJam, refreshActive } = useActiveJam(companyId, kind, enabled ? id : null)
   const [joinSession, setJoinSession] = useState<JamJoinSession | null>(null)
   const [isStarting, setStarting] = useState(false)
   const [error, setError] = useState<string | null>(null)
 
   const onJamUpdate = (update: JamUpdateEvent) => {
     if (update.anchor_type !== kind || update.anchor_id !== id) return
-    learn((jam) => jamAfterUpdate(jam, update))
+    noteJamUpdate(companyId, update)
     if (update.status !== 'active')
       setJoinSession((session) => (session?.jam.id === update.jam_id ? null : session))
   }
@@ -108,7 +108,7 @@ export function useJam(kind: Kind, { companyId, id, enabled = true, popup = true
     try {
       const session = await requests[kind].startOrJoin(id, { video })
       setJoinSession(session)
-      learn(() => session.jam)
+      setActiveJam(session.jam)
       trackEvent('jam_started', { surface: kind, video })
     } catch (failure) {
       setError(messageOf(failure, 'Could not start jam'))
@@ -122,7 +122,7 @@ export function useJam(kind: Kind, { companyId, id, enabled = true, popup = true
     const jamId = currentJamId()
     setJoinSession(null)
     if (!jamId) {
-      learn(() => null)
+      setActiveJam(null)
       return
     }
     await jamsApi.leave(jamId).then(
@@ -144,7 +144,7 @@ export function useJam(kind: Kind, { companyId, id, enabled = true, popup = true
     }
     if (popup && id !== null) closeJamPopup(kind, id)
     setJoinSession(null)
-    learn(() => null)
+    setActiveJam(null)
     return true
   }
 

@@ -24,7 +24,13 @@ import type { threadsApi } from '../endpoints/threads'
 import type { topicWebhooksApi, topicsApi } from '../endpoints/topics'
 import type { AuditPage, auditLogsApi } from '../endpoints/usage-logs'
 import type { GroupUsage, usersApi } from '../endpoints/users'
-import type { GitSession, IntegrationConnection, NangoCatalogEntry, TopicNotificationPref } from '../records'
+import type {
+  GitSession,
+  IntegrationConnection,
+  Jam,
+  NangoCatalogEntry,
+  TopicNotificationPref,
+} from '../records'
 import type { KeyOf, QueryKey } from './query-engine'
 
 type Operation = (...parameters: never[]) => Promise<unknown>
@@ -222,6 +228,16 @@ export const queryKeys = {
   },
   jams: {
     active: (workspace: Id) => answer<typeof jamsApi.listActive>('jams', workspace, 'active'),
+    /** The call of one conversation, if there is one. */
+    running: (workspace: Id, kind: Jam['anchor_type'], id: Id): KeyOf<{ jam: Jam | null }> => [
+      'jams',
+      workspace,
+      'running',
+      kind,
+      id,
+    ],
+    requests: (workspace: Id, jam: string) =>
+      answer<typeof jamsApi.listJoinRequests>('jams', workspace, 'requests', jam),
     transcript: (workspace: Id, jam: string) =>
       answer<typeof jamsApi.getTranscript>('jams', workspace, 'transcript', jam),
     link: (token: string) => answer<typeof jamsApi.resolveLink>('jams', 'link', token),

@@ -1,7 +1,11 @@
 import { Check, UserRoundPlus, X } from 'lucide-react'
-import { useCallback, useEffect, useRef, useState } from 'react'
-import { useInterval } from '@/core/clock'
+import { useEffect, useState } from 'react'
+import { useWorkspaceQuery } from '@/core/data/workspace-query'
 import { type JamJoinRequest, jamsApi } from '@/core/endpoints/jams'
+import { removeEntry } from '@/core/query/list-changes'
+import { outdate, readAnew } from '@/core/query/other-windows'
+import { queryClient } from '@/core/query/query-cache'
+import { queryKeys } from '@/core/query/query-keys'
 import { useWebSocket } from '@/core/realtime/web-socket-provider'
 import { UserAvatar } from '@/ui/avatar'
 import { Button } from '@/ui/button'
@@ -13,33 +17,30 @@ const LOOK_MS = 30_000
 
 /** Who waits at the door of a call. */
 function useJoinRequests(jamId: string) {
-  const [requests, setRequests] = useState<readonly JamJoinRequest[]>([])
-  /** The answer to an earlier look comes too late to be shown. */
-  const looks = useRef(0)
-  const load = useCallback(() => {
-    const look = ++looks.current
-    return jamsApi.listJoinRequests(jamId).then(
-      (found) => {
-        if (look === looks.current) setRequests(found ?? [])
-      },
-      () => {}, // The next look makes up for it.
-    )
-  }, [jamId])
-  useEffect(() => void load(), [load])
-  useInterval(() => void load(), LOOK_MS)
+  const {
+    data: requests,
+    companyId,
+    queryKey,
+  } = useWorkspaceQuery({
+    queryKey: (companyId) => queryKeys.jams.requests(companyId, jamId),
+    queryFn: () => jamsApi.listJoinRequests(jamId),
+    staleTime: 0,
+    refetchInterval: LOOK_MS,
+  })
   const { subscribeUserEvents } = useWebSocket()
   useEffect(
     () =>
       subscribeUserEvents((_text, frame) => {
-        if (frame.type === 'jam_join_request' && frame.jam_id === jamId) void load()
+        if (frame.type === 'jam_join_request' && frame.jam_id === jamId)
+          void readAnew(queryKeys.jams.requests(companyId, jamId))
       }),
-    [subscribeUserEvents, jamId, load],
+    [subscribeUserEvents, companyId, jamId],
   )
   const forget = (id: string) => {
-    setRequests((all) => all.filter((one) => one.id !== id))
-    void load()
+    queryClient.patch(queryKey, removeEntry(id))
+    void outdate(queryKey)
   }
-  return { requests, forget }
+  return { requests: requests ?? [], forget }
 }
 
 /** Lets whoever has started the call decide who comes in. */

@@ -6,7 +6,12 @@ import { queryKeys } from '@/core/query/query-keys'
 import { onLoadAgain, shownWorkspaceId } from '@/workspace/lists/load-target'
 import { reviewPendingApprovals } from '@/workspace/lists/thread-marks'
 
-const KEYS_OF_LISTS = [queryKeys.projects.all, queryKeys.discuss.topics, queryKeys.discuss.dms]
+const KEYS_OF_LISTS = [
+  queryKeys.projects.all,
+  queryKeys.discuss.topics,
+  queryKeys.discuss.dms,
+  queryKeys.jams.active,
+]
 
 const waitsForApproval = async (threadId: string): Promise<boolean> =>
   toolCallPoliciesOf(await messagesApi.listThreadToolCalls(threadId)).some(isPolicyAwaitingApproval)
