@@ -61,6 +61,21 @@ it('ends a sign-in in the workspace in which it was begun, wherever the user is 
   await expect.poll(() => page.getByRole('main').getByText('Connected', { exact: true }).count()).toBe(1)
 })
 
+it('takes a new key for a server of one’s own without leaving the dialog, and gives the focus back', async () => {
+  const page = await app.enter()
+  await page.goto('/app/integrations')
+  await page.getByRole('button', { name: 'Add custom MCP' }).click()
+  await page.getByRole('combobox', { name: 'Authentication' }).click()
+  await page.getByRole('option', { name: 'API key' }).click()
+  await page.getByRole('combobox', { name: 'Secret for Authorization' }).press('Enter')
+  await page.getByRole('option', { name: 'New secret…' }).press('Enter')
+  const secret = page.getByRole('dialog', { name: 'Add Secret' })
+  await secret.getByLabel('Name').fill('CRM_KEY')
+  await secret.getByRole('textbox', { name: 'Value' }).fill('a-key-that-is-long')
+  await page.keyboard.press('Enter')
+  await expect.poll(() => page.locator(':focus').textContent()).toBe('CRM_KEY')
+})
+
 it('connects a service with a key, which can be tried again when the service refuses it', async () => {
   const page = await app.enter()
   await page.goto('/app/integrations')

@@ -282,8 +282,6 @@ it('finds what was typed into the editor again after a look at another page, and
       'CRM_KEY',
     ),
   )
-  const chooser = screen.getByRole('combobox', { name: 'Secret for Authorization' })
-  await waitFor(() => expect(document.activeElement).toBe(chooser))
   press('Cancel')
 })
 

@@ -77,7 +77,7 @@ export function useMcpCatalogSetup(operations: McpOperations, canManage: boolean
       return
     }
     clearFailure()
-    const hasBegun = await signIn(async () => {
+    const start = async () => {
       const config: Config = submission?.fields
         ? buildMcpServerConfig(entry, submission.fields)
         : { transport: 'remote', url: submission?.url || entry.url, auth: 'oauth' }
@@ -86,7 +86,8 @@ export function useMcpCatalogSetup(operations: McpOperations, canManage: boolean
       if (!known) return servers.startNewOAuth(entry.id, config)
       await ensureEnabledAndTrusted(submission ? await save({ ...known, config, enabled: true }) : known)
       return servers.startOAuth(known.id)
-    })
+    }
+    const hasBegun = await signIn(() => connectInSteps((step) => step(start)))
     // Until then what was entered can be tried again.
     if (hasBegun) setRequest(undefined)
   }

@@ -38,6 +38,10 @@ it('shows one value at a time, and nothing of those that are hidden', async () =
   press('Show MAIL')
   await screen.findByText('the mail value')
   expect([hidden(), reads(sent)]).toEqual([1, ['GET /keys/1/value', 'GET /keys/2/value']])
+  // Another window has replaced one.
+  const newValue = JSON.stringify({ keys: [queryKeys.secrets.list('W')] })
+  act(() => void window.dispatchEvent(new StorageEvent('storage', { key: 'orvel:outdated', newValue })))
+  expect(hidden()).toBe(2)
   expect(screen.queryByRole('button', { name: /^(Edit|Delete)/ })).toBeNull()
 })
 

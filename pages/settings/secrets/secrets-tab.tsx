@@ -1,12 +1,12 @@
 /** The named values that agents and tools of the workspace use, such as keys of other services. */
 import { Check, Copy, Eye, EyeOff, KeyRound, Pencil, Plus, Trash2 } from 'lucide-react'
-import { useRef, useState } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import { useLocation } from 'react-router'
 import { type Secret, secretsApi } from '@/core/endpoints/secrets'
 import { messageOf } from '@/core/message-of'
 import { ROUTES } from '@/core/paths'
 import { usePermissions } from '@/core/permissions'
-import { outdate } from '@/core/query/other-windows'
+import { onOutdatedElsewhere, outdate } from '@/core/query/other-windows'
 import { queryKeys } from '@/core/query/query-keys'
 import { formatDate, formatDateTime } from '@/core/time-text'
 import { AddSecretsDialog } from '@/integrations/add-secrets-dialog'
@@ -73,6 +73,17 @@ export function SecretsTab() {
     setValues((values) => new Map([...values].filter(([known]) => known !== id)))
     setRevealedId(undefined)
   }
+  // Another window may have replaced a value that shows here.
+  useEffect(
+    () =>
+      onOutdatedElsewhere(([resource]) => {
+        if (resource !== 'secrets') return
+        changes.current++
+        setValues(new Map())
+        setRevealedId(undefined)
+      }),
+    [],
+  )
   const fetchValue = async (id: string, otherwise: string): Promise<string | undefined> => {
     const known = values.get(id)
     if (known !== undefined) return known
