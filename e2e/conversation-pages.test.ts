@@ -288,3 +288,15 @@ test('people discuss what an agent has written beside it, and learn why replies 
   await panel.getByText('Is that too much?').waitFor()
   await expect.poll(() => page.getByRole('button', { name: '1 reply' }).count()).toBe(1)
 })
+
+test('shows and hides the side panel in a narrow window too', async () => {
+  const page = await app.enter()
+  await page.getByTitle('Storefront').click()
+  await page.getByRole('textbox', { name: 'Type your message' }).waitFor()
+  await page.setViewportSize({ width: 500, height: 800 })
+  const panel = page.getByRole('complementary', { name: 'Storefront panel' })
+  await page.getByRole('button', { name: 'Show side panel' }).click()
+  await panel.getByText('Worktrees').waitFor()
+  await page.getByRole('button', { name: 'Hide side panel' }).click()
+  await expect.poll(() => panel.getAttribute('inert')).toBe('')
+})

@@ -9,6 +9,7 @@ import {
 } from '@/workspace/layout-constants'
 import { PANEL_WIDTH_TRANSITION_CLASS, SidePanelPortal } from '@/workspace/layout-slots'
 import { useLayoutStore, useRightPanelStore } from '@/workspace/layout-store'
+import { usePanelPlace } from '@/workspace/panel-place'
 import { useWindowWidth } from '@/workspace/use-stored-width'
 import { cn } from '@/ui/cn'
 import { PanelResizeRail } from '@/ui/panel-resize-rail'
@@ -39,6 +40,7 @@ export function RightSidePanel({ label, header, children }: RightSidePanelProps)
   const maxWidth = rightPanelMaxWidth(useWindowWidth(), leadWidth)
   // There may have been more room when it was widened.
   const width = Math.min(wantedWidth, maxWidth)
+  const { coversPage } = usePanelPlace(width)
   const [dragWidth, setDragWidth] = useState<number | null>(null)
   const isResizing = dragWidth !== null
   const isEased = useHasBeenSeen() && !isResizing
@@ -83,6 +85,7 @@ export function RightSidePanel({ label, header, children }: RightSidePanelProps)
       style={{ width: shownWidth }}
       className={cn(
         'shrink-0 overflow-clip bg-background',
+        coversPage && 'absolute inset-y-0 right-0 z-30 shadow-overlay',
         shownWidth > 0 && 'border-l',
         isEased && PANEL_WIDTH_TRANSITION_CLASS,
       )}
@@ -95,7 +98,9 @@ export function RightSidePanel({ label, header, children }: RightSidePanelProps)
       <div style={contentStyle} className="flex h-full flex-col overflow-y-auto">
         {children}
       </div>
+      {/* It would lie over the button that closes the panel. */}
       {!isClosed &&
+        !coversPage &&
         createPortal(
           <PanelResizeRail
             side="right"

@@ -5,12 +5,20 @@ import { useLayoutStore } from './layout-store'
 
 export const PANEL_WIDTH_TRANSITION_CLASS = 'duration-180 ease-panel motion-safe:transition-[width]'
 
-/** What stands in it can go by its width, as in `@max-lg:hidden`. */
+/**
+ * What stands in it can go by its width, as in `@max-lg:hidden`. Where there is no room for all, the end stays in sight:
+ * the button that closes the panel beside it.
+ */
 export function TopBar({ children }: { children: ReactNode }) {
   const host = useLayoutStore((state) => state.pageHost)
   return (
     host &&
-    createPortal(<div className="@container flex min-w-0 flex-1 items-center gap-2">{children}</div>, host)
+    createPortal(
+      <div className="@container flex min-w-0 flex-1 items-center gap-2 has-[>.ml-auto]:justify-end">
+        {children}
+      </div>,
+      host,
+    )
   )
 }
 
