@@ -38,11 +38,7 @@ export const queryClient = {
   removeQueries: (filters: KeyFilters = {}) => queryCache.remove(filters.queryKey, filters.exact),
   resetQueries: () => queryCache.reset(),
   fetchQuery: <Data>(options: FetchOptions<Data>) => queryCache.ensure(options),
-  /** What the backend holds now, for a save on top of it. An answer that is under way may be older. */
-  readAgain: async <Data>(options: FetchOptions<Data>) => {
-    await queryCache.cancel(options.queryKey, true)
-    return queryCache.fetch(options)
-  },
+  readAgain: <Data>(options: FetchOptions<Data>) => queryCache.readAgain(options),
 }
 
 export const useQueryClient = () => queryClient

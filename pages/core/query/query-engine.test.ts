@@ -34,6 +34,17 @@ afterEach(() => {
   vi.useRealTimers()
 })
 
+test('a reading for a save waits for no answer that was asked for before', async () => {
+  const { answers, ...options } = query()
+  cache.fetch(options).catch(() => {})
+  const latest = cache.readAgain(options)
+  await vi.waitFor(() => expect(answers).toHaveLength(2))
+  answers[0]!.resolve('old')
+  answers[1]!.resolve('new')
+  expect(await latest).toBe('new')
+  expect(cache.getData(KEY)).toBe('new')
+})
+
 test.each<[QueryKey, QueryKey, boolean]>([
   [['a', { x: 1, y: { b: 1, a: [2, 3] } }], ['a', { y: { a: [2, 3], b: 1 }, x: 1 }], true],
   [['a', [1, 2]], ['a', [2, 1]], false],

@@ -373,6 +373,12 @@ export class QueryCache {
     return this.isStale(queryKey, staleTime) ? this.fetch(options) : this.getData<Data>(queryKey)!
   }
 
+  /** What the backend holds now, for a save on top of it: an answer that is under way may be older. */
+  async readAgain<Data>(options: FetchOptions<Data>): Promise<Data> {
+    await this.cancel(options.queryKey, true)
+    return this.fetch(options)
+  }
+
   /** Looks without reading, which would keep the state, too. */
   private isMarked(text: string): boolean {
     const state = this.registry.getNodes().get(this.stateAtom(text))?.value() as QueryState | undefined
