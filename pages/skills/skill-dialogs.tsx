@@ -9,6 +9,7 @@ import { outdate } from '@/core/query/other-windows'
 import { queryKeys } from '@/core/query/query-keys'
 import type { WorkspaceSkill } from '@/core/records'
 import { skillDetailPath } from '@/core/skill-paths'
+import { useStillHere } from '@/core/use-still-here'
 import { ConfirmDialog } from '@/ui/confirm-dialog'
 import { Field } from '@/ui/field'
 import { FormDialog } from '@/ui/form-dialog'
@@ -25,19 +26,21 @@ interface NewSkillOptions {
 function useNewSkill({ add, unexplained, onAdded }: NewSkillOptions) {
   const { activeWorkspaceId } = useAuth()
   const navigate = useNavigate()
+  const stillHere = useStillHere()
   const [isBusy, setIsBusy] = useState(false)
   const [error, setError] = useState<string>()
   const submit = async ({ name, category, ...others }: NewSkill & { category: string }) => {
     const skill = { ...others, name: name.trim(), ...(category.trim() && { category: category.trim() }) }
     if (!skill.name) return setError('Name is required')
     if (skill.description === '') return setError('Description is required')
+    const isStillHere = stillHere()
     setError(undefined)
     setIsBusy(true)
     try {
       const added = await add(skill)
       await outdate(queryKeys.skills.list(activeWorkspaceId))
       onAdded(added)
-      void navigate(skillDetailPath(added.slug))
+      if (isStillHere()) void navigate(skillDetailPath(added.slug))
     } catch (failure) {
       setError(messageOf(failure, unexplained))
     }
@@ -192,6 +195,7 @@ export function DeleteSkillDialog({
   onDeleted,
 }: SkillDialogProps & { onDeleted?: () => void }) {
   const { activeWorkspaceId } = useAuth()
+  const stillHere = useStillHere()
   if (!skill) return null
   return (
     <ConfirmDialog
@@ -208,9 +212,12 @@ export function DeleteSkillDialog({
       danger
       unexplained="Failed to delete skill"
       onConfirm={async () => {
+        const isStillHere = stillHere()
         await workspaceSkillsApi.remove(skill.slug)
+        // The page of a skill goes with it, once the list is read again.
+        const isAwaited = isStillHere()
         await outdate(queryKeys.skills.list(activeWorkspaceId))
-        onDeleted?.()
+        if (isAwaited) onDeleted?.()
       }}
     />
   )
