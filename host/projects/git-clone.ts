@@ -17,6 +17,7 @@ import { gitName } from './git-names'
 import { gitPullLatest } from './git-pull'
 import { parseInstallationAuthUrl, sanitizeGitRemoteError } from './installation-auth'
 import { setScrubbedRemoteUrls } from './installation-remote'
+import { fetchLargeFiles } from './large-files'
 import { restoreLostBranches } from './lost-branches'
 import { oneAtATime } from './one-at-a-time'
 import { refuseClaimOnSessions } from './sessions-folder'
@@ -109,6 +110,7 @@ export async function ensureLocalGitClone(options: BackendAccess): Promise<Proje
   try {
     await oneAtATime(root, () => replaceClone(root, clone))
     await joinHistory(root, branch, url)
+    await fetchLargeFiles(root, 'HEAD', parseInstallationAuthUrl(url)!)
   } catch (error) {
     return report(`can't put the new clone in its place project=${projectId}`, error)
   }

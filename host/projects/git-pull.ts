@@ -3,11 +3,11 @@ import { lstat } from 'node:fs/promises'
 import { join } from 'node:path'
 
 import { resolveUnderProject } from '../workspace-paths'
-import { tokenForFilters } from './large-files'
-import { askGit, git, type GitOptions, LOCAL_TIMEOUT_MS, NETWORK_TIMEOUT_MS } from './git'
+import { askGit, git, LOCAL_TIMEOUT_MS, NETWORK_TIMEOUT_MS } from './git'
 import { gitName } from './git-names'
 import { parseInstallationAuthUrl } from './installation-auth'
 import { withInstallationRemote } from './installation-remote'
+import { fetchLargeFiles } from './large-files'
 import { changeFiles } from './one-at-a-time'
 import { putAside } from './put-aside'
 import { refuseClaimOnSessions } from './sessions-folder'
@@ -21,35 +21,36 @@ export async function gitPullLatest(
   const branch = gitName('branch', branchName)
   if (!parseInstallationAuthUrl(cloneUrl))
     throw new Error('Missing GitHub App installation credentials for pull. Reconnect the Git integration.')
-  const head = async () => (await git(root, ['rev-parse', 'HEAD'], { timeoutMs: LOCAL_TIMEOUT_MS })).trim()
-  const before = await head()
+  const commitOf = async (revision: string) =>
+    (await git(root, ['rev-parse', revision], { timeoutMs: LOCAL_TIMEOUT_MS })).trim()
+  const before = await commitOf('HEAD')
   await withInstallationRemote(root, 'origin', cloneUrl, async (installation) => {
-    const options = { installation, timeoutMs: LOCAL_TIMEOUT_MS }
     // Without a depth: cut off at the new tip, the history would lose what session branches have in common with it.
     // By name: a fetch for a session may run beside this one, and both would write FETCH_HEAD.
     const tip = `refs/remotes/origin/${branch}`
     await git(root, ['fetch', 'origin', `+refs/heads/${branch}:${tip}`], {
-      ...options,
+      installation,
       timeoutMs: NETWORK_TIMEOUT_MS,
     })
     await refuseClaimOnSessions(root, tip)
-    const access = { ...options, installation: await tokenForFilters(root, installation) }
+    await fetchLargeFiles(root, tip, installation, (await commitOf(tip)) !== before)
     // What is saved after the look at what there is to keep would be lost.
-    await changeFiles(root, () => moveTo(root, branch, tip, access))
+    await changeFiles(root, () => moveTo(root, branch, tip))
   })
-  return { updated: (await head()) !== before }
+  return { updated: (await commitOf('HEAD')) !== before }
 }
 
-async function moveTo(root: string, branch: string, tip: string, access: GitOptions): Promise<void> {
+async function moveTo(root: string, branch: string, tip: string): Promise<void> {
+  const limit = { timeoutMs: LOCAL_TIMEOUT_MS }
   await keepOverwritten(root, tip)
   await keepEdited(root, tip)
   try {
-    await git(root, ['checkout', branch, '--'], access)
-    await git(root, ['reset', '--hard', tip], access)
+    await git(root, ['checkout', branch, '--'], limit)
+    await git(root, ['reset', '--hard', tip], limit)
   } catch {
     // By force: a merge that somebody has begun here would stand in the way for good.
     const place = (await isInSession(root, branch)) ? ['--detach', tip] : ['-B', branch, tip]
-    await git(root, ['checkout', '--force', ...place, '--'], access)
+    await git(root, ['checkout', '--force', ...place, '--'], limit)
   }
 }
 

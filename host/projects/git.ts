@@ -42,6 +42,8 @@ type Failure = NonNullable<GitOutcome['failure']>
 export interface GitOptions {
   timeoutMs?: number
   installation?: InstallationAuth
+  /** Whoever needs the token has to ask for it: git-lfs writes the environment of git into its own logs. */
+  isTokenOnRequest?: boolean
   env?: Record<string, string>
   /** For what the user does as at a command line. Such a run never gets a token. */
   withHooks?: boolean
@@ -61,11 +63,14 @@ export class GitFailure extends Error {
   }
 }
 
+/** Git-lfs lies there, and an application that was not started from a shell isn't told. */
+const INSTALLED_ON_MAC = process.platform === 'darwin' ? ':/opt/homebrew/bin:/usr/local/bin' : ''
+
 /** The host's environment is not passed on: credentials and settings of the user's shell must not reach git. */
 export function productGitEnv(extra: Record<string, string> = {}): Record<string, string> {
   const { PATH, LANG, LC_ALL, TMPDIR } = process.env
   return {
-    PATH: PATH || '/usr/bin:/bin:/usr/local/bin',
+    PATH: (PATH || '/usr/bin:/bin:/usr/local/bin') + INSTALLED_ON_MAC,
     GIT_CONFIG_NOSYSTEM: '1',
     GIT_CONFIG_GLOBAL: process.platform === 'win32' ? 'NUL' : '/dev/null',
     GIT_TERMINAL_PROMPT: '0',
@@ -80,6 +85,41 @@ export function productGitEnv(extra: Record<string, string> = {}): Record<string
     ...(TMPDIR && { TMPDIR }),
     ...extra,
   }
+}
+
+/** How git learns settings that no command line shows: other users of the machine can read those. */
+const settingsEnvironment = (settings: readonly (readonly [name: string, value: string])[]) =>
+  Object.fromEntries([
+    ['GIT_CONFIG_COUNT', String(settings.length)],
+    ...settings.flatMap(([name, value], at) => [
+      [`GIT_CONFIG_KEY_${at}`, name],
+      [`GIT_CONFIG_VALUE_${at}`, value],
+    ]),
+  ])
+
+/** Git-lfs is set up in the user's own settings. Here it takes large files from the disk alone, and so without a token. */
+const LARGE_FILES = {
+  ...settingsEnvironment([
+    ['filter.lfs.clean', 'git-lfs clean -- %f'],
+    ['filter.lfs.smudge', 'git-lfs smudge -- %f'],
+    ['filter.lfs.process', 'git-lfs filter-process'],
+    ['filter.lfs.required', 'true'],
+    ['lfs.url', 'file:///dev/null'],
+  ]),
+  GIT_LFS_SKIP_DOWNLOAD_ERRORS: '1',
+}
+
+const ASK_AGAIN_MS = 60_000
+let largeFiles = { askedAt: -Infinity, hasTool: Promise.resolve(false) }
+
+/** Whether git-lfs is there. Only git's own word says that it isn't: without it, large files are committed whole. */
+export function canKeepLargeFiles(): Promise<boolean> {
+  const now = performance.now()
+  if (now - largeFiles.askedAt > ASK_AGAIN_MS) {
+    const asked = startGit({ args: ['lfs', 'version'], env: productGitEnv(), timeoutMs: 15_000 })
+    largeFiles = { askedAt: now, hasTool: asked.then(({ failure }) => !failure || !isRefusal(failure)) }
+  }
+  return largeFiles.hasTool
 }
 
 /**
@@ -130,22 +170,18 @@ export async function askGit(cwd: string, args: string[], options?: GitOptions):
 }
 
 export async function runGit(args: string[], options: GitOptions): Promise<string> {
-  const { installation, env, ...limits } = options
-  if (!installation) return execGit(args, env, limits)
+  const { installation, isTokenOnRequest, env, ...limits } = options
+  if (!installation) return execGit(args, { ...((await canKeepLargeFiles()) && LARGE_FILES), ...env }, limits)
+  const header = isTokenOnRequest ? {} : headerEnvironment(installation)
   return withInstallationAskpass(installation, (askpass) =>
-    execGit(args, { ...askpass, ...headerEnvironment(installation), ...env }, limits, installation.token),
+    execGit(args, { ...askpass, ...header, ...env }, limits, installation.token),
   )
 }
 
-/** Other users of the machine can read command lines, but not the environment of a process. */
 function headerEnvironment(installation: InstallationAuth): Record<string, string> {
   const setting = installationAuthGitConfigArgs(installation).at(-1)!
   const name = setting.slice(0, setting.indexOf('='))
-  return {
-    GIT_CONFIG_COUNT: '1',
-    GIT_CONFIG_KEY_0: name,
-    GIT_CONFIG_VALUE_0: setting.slice(name.length + 1),
-  }
+  return settingsEnvironment([[name, setting.slice(name.length + 1)]])
 }
 
 async function execGit(

@@ -2,24 +2,55 @@
 import { existsSync } from 'node:fs'
 import { join } from 'node:path'
 
-import { git, GitFailure, type GitOptions } from './git'
+import { canKeepLargeFiles, git, GitFailure, type GitOptions, gitOk, NETWORK_TIMEOUT_MS } from './git'
 import type { InstallationAuth } from './installation-auth'
+import { changeFiles } from './one-at-a-time'
 
-/** As git lists settings: the name, a line break, the value. */
-const COMMAND = /^(filter\..*\.(clean|smudge|process)|merge\..*\.driver)\n/
-const FETCHES_LARGE_FILES = /^.*\ngit-lfs [\w %-]+$/
+/** How long people wait for large files: those of a new commit, and those that an earlier try didn't bring. */
+const PATIENCE_MS = 20_000
+const SECOND_PATIENCE_MS = 2_000
+
+const accessOf = (installation: InstallationAuth): GitOptions => ({
+  installation,
+  isTokenOnRequest: true,
+  timeoutMs: NETWORK_TIMEOUT_MS,
+})
+
+/** What runs now, by folder. */
+const arriving = new Map<string, Promise<void>>()
 
 /**
- * The token for a run that writes files. Git then runs what the repository's settings name for it, often a script
- * that every colleague can change: only the one that fetches large files gets the token.
+ * Fetches the large files of a commit and puts those of the one that is checked out in the place of their notes. Never
+ * fails: what takes longer comes to its place later, and what a server refuses is asked for again the next time.
  */
-export async function tokenForFilters(
-  repository: string,
-  installation?: InstallationAuth,
-): Promise<InstallationAuth | undefined> {
-  const settings = (await git(repository, ['config', '--list', '-z'])).split('\0')
-  const commands = settings.filter((setting) => COMMAND.test(setting))
-  return commands.every((command) => FETCHES_LARGE_FILES.test(command)) ? installation : undefined
+export async function fetchLargeFiles(
+  worktree: string,
+  commit: string,
+  installation: InstallationAuth,
+  isNew = true,
+): Promise<void> {
+  const attributes = ['grep', '--quiet', 'filter=lfs', commit, '--', ':(glob)**/.gitattributes']
+  if (!(await canKeepLargeFiles()) || !(await gitOk(worktree, attributes))) return
+  const run =
+    arriving.get(worktree) ??
+    fetchNow(worktree, commit, installation)
+      .catch(({ message }: Error) => console.warn(`[project-git] large files are missing: ${message}`))
+      .finally(() => arriving.delete(worktree))
+  arriving.set(worktree, run)
+  let timer: NodeJS.Timeout | undefined
+  const patience = new Promise((resolve) => {
+    timer = setTimeout(resolve, isNew ? PATIENCE_MS : SECOND_PATIENCE_MS)
+  })
+  await Promise.race([run, patience])
+  clearTimeout(timer)
+}
+
+async function fetchNow(worktree: string, commit: string, installation: InstallationAuth): Promise<void> {
+  try {
+    await git(worktree, ['lfs', 'fetch', 'origin', commit], accessOf(installation))
+  } finally {
+    await changeFiles(worktree, () => git(worktree, ['lfs', 'checkout']))
+  }
 }
 
 /** Git-lfs itself uploads them in a hook of the push, and no hook runs with the token. */
@@ -27,14 +58,14 @@ export async function pushLargeFiles(
   worktree: string,
   remote: string,
   commit: string,
-  access: GitOptions,
+  installation: InstallationAuth,
 ): Promise<void> {
   const repository = await git(worktree, ['rev-parse', '--path-format=absolute', '--git-common-dir'])
   if (!existsSync(join(repository.trim(), 'lfs', 'objects'))) return
   const notes = ['log', '-1', '--format=%H', '-m', '--text', '-G', '^oid sha256:']
   if (!(await git(worktree, [...notes, commit, '--not', `--remotes=${remote}`]))) return
   try {
-    await git(worktree, ['lfs', 'push', remote, commit], access)
+    await git(worktree, ['lfs', 'push', remote, commit], accessOf(installation))
   } catch (error) {
     const words = error instanceof GitFailure ? error.stderr.trim() : ''
     const reason = words.includes('is not a git command') ? 'git-lfs is not installed.' : words

@@ -6,10 +6,10 @@ import type { RequestAnswer, RequestArgs } from '../bridge'
 import { workspaceProjectRoot } from '../workspace-paths'
 import type { BackendAccess } from './backend'
 import { resolveIntegrationCloneUrl } from './clone-credentials'
-import { tokenForFilters } from './large-files'
 import { askGit, git, GitFailure, type GitOptions, gitOk, LOCAL_TIMEOUT_MS } from './git'
 import { gitName } from './git-names'
 import { parseInstallationAuthUrl } from './installation-auth'
+import { fetchLargeFiles } from './large-files'
 import { oneAtATime } from './one-at-a-time'
 import { putAside } from './put-aside'
 import {
@@ -63,11 +63,11 @@ async function checkout(root: string, worktree: string, options: Options) {
   await gitOk(root, ['worktree', 'prune'])
   await prepareBranch(root, branch, access)
   try {
-    const filterAccess = { installation: await tokenForFilters(root, installation) }
-    await git(root, ['worktree', 'add', worktree, branch], filterAccess)
+    await git(root, ['worktree', 'add', worktree, branch])
   } catch (error) {
     throw inUse(error, branch)
   }
+  if (installation) await fetchLargeFiles(worktree, 'HEAD', installation)
   return {
     worktree_path: worktree,
     branch_name: branch,

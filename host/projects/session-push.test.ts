@@ -1,4 +1,3 @@
-import { spawnSync } from 'node:child_process'
 import { chmodSync, existsSync, mkdtempSync, readFileSync, rmSync, utimesSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { dirname, join } from 'node:path'
@@ -6,13 +5,10 @@ import { dirname, join } from 'node:path'
 import { expect, test } from 'vitest'
 
 import { statusLocalGitSession } from './project-git-session'
-import { parseInstallationAuthUrl } from './installation-auth'
-import { tokenForFilters } from './large-files'
 import { commitAndPushLocalGitSession, pushLocalGitSessionBranch } from './session-push'
 import { access, author, commit, gitAs, PUBLIC_URL, session, startSession, writeFiles } from './testing'
 
 /** `npm test` installs it where it may. */
-const hasLargeFiles = spawnSync('git', ['lfs', 'version']).status === 0
 
 const quoted = (text: string) => `'${text.replaceAll("'", `'\\''`)}'`
 const push = (branchName = 'work') => pushLocalGitSessionBranch({ ...session, ...access, branchName })
@@ -167,11 +163,10 @@ test('only a commit that the user asks for runs the hooks of a repository, and n
   expect(ran).not.toMatch(/pre-push|post-rewrite|secret|AUTHORIZATION/)
 })
 
-test('what files are filtered with has no part in the token, unless it fetches large ones', async () => {
+test('what files are filtered with has no part in the token', async () => {
   const {
     root,
     folder,
-    credentials,
     push: colleaguePushes,
     sync,
   } = await startSession({ '.gitattributes': '*.txt filter=own' })
@@ -180,11 +175,6 @@ test('what files are filtered with has no part in the token, unless it fetches l
   colleaguePushes({ 'b.txt': '' })
   expect(await sync()).toMatchObject({ success: true })
   expect(readFileSync(ran, 'utf8')).not.toMatch(/secret|AUTHORIZATION|askpass/)
-  const auth = parseInstallationAuthUrl(credentials.authenticated_clone_url)!
-  gitAs(root, 'config', 'filter.lfs.smudge', 'git-lfs smudge -- %f')
-  expect(await tokenForFilters(root, auth)).toBeUndefined()
-  gitAs(root, 'config', '--remove-section', 'filter.own')
-  expect(await tokenForFilters(root, auth)).toBe(auth)
 })
 
 test('the token answers the host of the remote, and no other that a repository names', async () => {
@@ -214,26 +204,6 @@ no answer
 no answer
 `,
   )
-})
-
-test.skipIf(!hasLargeFiles)('what git-lfs keeps is published with the commits that name it', async () => {
-  const { root, worktree, remote, replaceGit, realGit } = await startSession({
-    '.gitattributes': '*.bin filter=lfs diff=lfs merge=lfs -text',
-  })
-  gitAs(root, 'lfs', 'install', '--local', '--skip-smudge')
-  writeFiles(worktree, { 'a.bin': 'a large file' })
-  await commit()
-  const [, id = ''] = /^oid sha256:(.+)$/m.exec(gitAs(worktree, 'show', 'HEAD:a.bin')) ?? []
-  const published = join(remote, '.git/lfs/objects', id.slice(0, 2), id.slice(2, 4), id)
-
-  replaceGit(
-    `case "$*" in *" lfs "*) echo "git: 'lfs' is not a git command." >&2; exit 1 ;; esac\n${realGit}`,
-  )
-  expect(await push()).toEqual({ success: false, error: expect.stringContaining('git-lfs is not installed') })
-  expect(gitAs(remote, 'branch', '--list', 'work')).toBe('')
-  replaceGit(realGit)
-  expect(await push()).toEqual({ success: true })
-  expect(readFileSync(published, 'utf8')).toBe('a large file')
 })
 
 test.each(['rebase', 'reset --keep'])(

@@ -10,14 +10,13 @@ import type { RequestArgs } from '../bridge'
 import type { BackendAccess } from './backend'
 import { resolveIntegrationCloneUrl } from './clone-credentials'
 import { resolveCommitAuthorIdentity } from './commit-identity'
-import { tokenForFilters } from './large-files'
-import { git, GitFailure, gitOk, type GitOptions, NETWORK_TIMEOUT_MS } from './git'
+import { git, GitFailure, gitOk, NETWORK_TIMEOUT_MS } from './git'
 import { isGitAuthError, isMissingRemoteRefError, isPushRejectedError } from './git-errors'
 import { gitName } from './git-names'
 import { keepOverwritten } from './git-pull'
 import type { InstallationAuth } from './installation-auth'
 import { withInstallationRemote } from './installation-remote'
-import { pushLargeFiles } from './large-files'
+import { fetchLargeFiles, pushLargeFiles } from './large-files'
 import { changeFiles } from './one-at-a-time'
 import { ignoreKept, putAside } from './put-aside'
 import { commitIfDirty } from './session-commit'
@@ -60,7 +59,7 @@ async function pushBranchToRemote(
     const push = async () => {
       const commit = await headOf(worktree)
       const access = { installation, timeoutMs: NETWORK_TIMEOUT_MS }
-      await pushLargeFiles(worktree, remote, commit, access)
+      await pushLargeFiles(worktree, remote, commit, installation)
       await git(worktree, ['push', installation.scrubbedUrl, `${commit}:refs/heads/${branch}`], access)
       // A push to a bare address leaves git believing that the remote is where it was.
       await gitOk(worktree, ['update-ref', `refs/remotes/${remote}/${branch}`, commit])
@@ -127,15 +126,17 @@ const headOf = async (worktree: string) => (await git(worktree, ['rev-parse', 'H
 async function putOnTop(worktree: string, published: string, installation: InstallationAuth): Promise<void> {
   const place = await mkdtemp(join(tmpdir(), 'orvel-rebase-'))
   try {
-    const access = { installation: await tokenForFilters(worktree, installation) }
+    await fetchLargeFiles(worktree, published, installation)
     await git(worktree, ['worktree', 'add', '--no-checkout', '--detach', place])
     let isTakenOver = false
     while (!isTakenOver) {
       const before = await headOf(worktree)
-      await git(place, ['reset', '--hard', before], access)
-      await git(place, ['rebase', published], { ...access, env: await committer(worktree) })
+      // The notes of large files will do.
+      const env = { ...(await committer(worktree)), GIT_LFS_SKIP_SMUDGE: '1' }
+      await git(place, ['reset', '--hard', before], { env })
+      await git(place, ['rebase', published], { env })
       const after = await headOf(place)
-      isTakenOver = await changeFiles(worktree, () => takeOver(worktree, before, after, access))
+      isTakenOver = await changeFiles(worktree, () => takeOver(worktree, before, after))
     }
   } catch (error) {
     throw new Error(CONFLICT, { cause: error })
@@ -149,12 +150,7 @@ async function putOnTop(worktree: string, published: string, installation: Insta
  * Git refuses to overwrite new work that nobody has committed, but not the files that it was told to ignore. Answers
  * whether the session still stood where it had: what the agent has committed since would be lost.
  */
-async function takeOver(
-  worktree: string,
-  before: string,
-  commit: string,
-  access: GitOptions,
-): Promise<boolean> {
+async function takeOver(worktree: string, before: string, commit: string): Promise<boolean> {
   if ((await headOf(worktree)) !== before) return false
   await git(worktree, ['read-tree', '--dry-run', '-m', '-u', 'HEAD', commit])
   await keepOverwritten(worktree, commit, async (entry) => {
@@ -162,10 +158,10 @@ async function takeOver(
     await ignoreKept(worktree)
     await putAside(entry)
   })
-  await git(worktree, ['reset', '--keep', commit], access)
+  await git(worktree, ['reset', '--keep', commit])
   const replaced = (await git(worktree, ['rev-parse', 'ORIG_HEAD'])).trim()
   if (replaced === before) return true
-  await git(worktree, ['reset', '--keep', replaced], access)
+  await git(worktree, ['reset', '--keep', replaced])
   return false
 }
 

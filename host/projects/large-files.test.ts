@@ -1,0 +1,84 @@
+import { spawnSync } from 'node:child_process'
+import { readFileSync } from 'node:fs'
+import { join } from 'node:path'
+
+import { expect, test } from 'vitest'
+
+import { checkoutLocalGitRef } from './session-checkout'
+import { commitAndPushLocalGitSession } from './session-push'
+import { access, author, gitAs, session, startGitProject, writeFiles } from './testing'
+
+const hasTool = spawnSync('git', ['lfs', 'version']).status === 0
+const ATTRIBUTES = { '.gitattributes': '*.bin filter=lfs diff=lfs merge=lfs -text' }
+const push = () =>
+  commitAndPushLocalGitSession({
+    ...session,
+    ...access,
+    ...author,
+    branchName: 'work',
+    commitMessage: 'Save',
+  })
+
+/** Git-lfs is set up for the colleague alone, as in the settings of a user. */
+function startProject() {
+  const project = startGitProject(ATTRIBUTES)
+  gitAs(project.remote, 'lfs', 'install', '--local')
+  return project
+}
+
+test.skipIf(!hasTool)('large files arrive and leave whole, and commits hold their notes', async () => {
+  const { root, worktree, remote, push: colleaguePushes, sync } = startProject()
+  const contents = (...files: string[]) => files.map((file) => readFileSync(file, 'utf8'))
+  colleaguePushes({ 'a.bin': 'a large file' })
+  gitAs(remote, 'branch', 'work')
+  expect(await sync()).toMatchObject({ success: true })
+  colleaguePushes({ 'a.bin': 'a larger file' })
+  expect(await sync()).toMatchObject({ success: true })
+  expect(await checkoutLocalGitRef({ ...session, ...access, branchName: 'work' })).toMatchObject({
+    success: true,
+  })
+  expect(contents(join(root, 'a.bin'), join(worktree, 'a.bin'))).toEqual(['a larger file', 'a large file'])
+
+  gitAs(remote, 'checkout', 'work')
+  colleaguePushes({ 'b.bin': 'of a colleague' })
+  gitAs(remote, 'checkout', 'main')
+  writeFiles(worktree, { 'c.bin': 'of the agent' })
+  expect(await push()).toEqual({ success: true, dirty_committed: 1 })
+  expect(contents(join(worktree, 'b.bin'), join(worktree, 'c.bin'))).toEqual([
+    'of a colleague',
+    'of the agent',
+  ])
+  const [, id = ''] = /^oid sha256:(.+)$/m.exec(gitAs(remote, 'show', 'work:c.bin')) ?? []
+  const published = join(remote, '.git/lfs/objects', id.slice(0, 2), id.slice(2, 4), id)
+  expect(contents(published)).toEqual(['of the agent'])
+})
+
+test.skipIf(!hasTool)('large files that can’t be had hold up nothing else, and come later', async () => {
+  const { folder, root, push: colleaguePushes, sync, replaceGit, realGit } = startProject()
+  await sync()
+  const told = join(folder, 'told')
+  // Git-lfs writes what it knows from there into logs of its own.
+  replaceGit(`case "$*" in *" lfs fetch "*) env > ${told}; exit 2 ;; esac\n${realGit}`)
+  colleaguePushes({ 'a.bin': 'a large file', 'a.txt': 'text' })
+  expect(await sync()).toMatchObject({ success: true, downloaded: 1 })
+  expect(readFileSync(join(root, 'a.txt'), 'utf8')).toBe('text')
+  expect(readFileSync(join(root, 'a.bin'), 'utf8')).toContain('oid sha256:')
+  expect(readFileSync(told, 'utf8')).toMatch(/GIT_ASKPASS=/)
+  expect(readFileSync(told, 'utf8')).not.toMatch(/secret|AUTHORIZATION/)
+  replaceGit(realGit)
+  expect(await sync()).toMatchObject({ success: true, skipped: 1 })
+  await expect.poll(() => readFileSync(join(root, 'a.bin'), 'utf8')).toBe('a large file')
+})
+
+test.skipIf(!hasTool)('nothing is published whose large files can’t be uploaded', async () => {
+  const { remote, worktree, sync, startSession, replaceGit, realGit } = startProject()
+  await sync()
+  startSession()
+  writeFiles(worktree, { 'a.bin': 'a large file' })
+  const refusal = `echo "git: 'lfs' is not a git command." >&2; exit 1`
+  replaceGit(`case "$*" in *" lfs push "*) ${refusal} ;; esac\n${realGit}`)
+  expect(await push()).toEqual({ success: false, error: expect.stringContaining('git-lfs is not installed') })
+  expect(gitAs(remote, 'branch', '--list', 'work')).toBe('')
+  replaceGit(realGit)
+  expect(await push()).toMatchObject({ success: true })
+})
