@@ -119,6 +119,17 @@ test('what somebody types goes on coming into the page, though a canvas wants it
   await expect.poll(typeOn).toMatch(/a{20}/)
 })
 
+test('what one window changes of a canvas, the other one shows', async () => {
+  const address = buildCanvas('export default () => <h1>Here it is</h1>')
+  const page = await app.enter()
+  const other = await page.context().newPage()
+  for (const window of [page, other]) await window.goto(address)
+  await other.getByRole('button', { name: 'Who can open this canvas' }).waitFor()
+  await page.getByRole('button', { name: 'Who can open this canvas' }).click()
+  await page.getByText('Only me').click()
+  await other.getByRole('button', { name: 'Who can open this canvas: Only me' }).waitFor()
+})
+
 test('a canvas that could not be loaded opens when it is reloaded', async () => {
   const address = buildCanvas('export default () => <h1>Here it is</h1>')
   const page = await app.enter()

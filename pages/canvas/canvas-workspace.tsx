@@ -235,7 +235,6 @@ function useCanvasUpdate(canvasId: string) {
   return async (change: Partial<Canvas>) => {
     try {
       await canvasesApi.update(canvasId, change)
-      await invalidate(canvasId)
       await invalidate()
     } catch (error) {
       keepsAsItIs(error)

@@ -3,7 +3,6 @@ import { useAuth } from '@/core/accounts/auth-provider'
 import { errorStatus } from '@/core/api/errors'
 import { canvasesApi, canvasSharesApi, type NewCanvasShare } from '@/core/endpoints/canvases'
 import { outdate } from '../query/other-windows'
-import { queryClient } from '@/core/query/query-cache'
 import { queryKeys } from '@/core/query/query-keys'
 import { useCachedMutation } from '@/core/query/use-cached-mutation'
 import { useCachedQuery } from '@/core/query/use-cached-query'
@@ -76,16 +75,13 @@ export const useRevokeCanvasShare = (canvasId: string) => {
   })
 }
 
-/** Fetches one canvas's detail anew, or without an id everything that is known of canvases. */
+/** Has every window fetch one canvas's detail anew, or without an id everything that is known of canvases. */
 export function useInvalidateCanvases() {
   const { activeWorkspaceId: company } = useAuth()
   return useCallback(
     async (canvasId?: string) => {
       if (!company) return
-      const queryKey = canvasId
-        ? queryKeys.canvases.detail(company, canvasId)
-        : queryKeys.canvases.all(company)
-      await queryClient.invalidateQueries({ queryKey, exact: canvasId !== undefined })
+      await outdate(canvasId ? queryKeys.canvases.detail(company, canvasId) : queryKeys.canvases.all(company))
     },
     [company],
   )

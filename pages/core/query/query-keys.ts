@@ -168,7 +168,8 @@ export const queryKeys = {
     lists: (workspace: Id) => ['canvases', workspace, 'list'],
     list: (workspace: Id, filter?: unknown) =>
       answer<typeof canvasesApi.list>('canvases', workspace, 'list', filter || 'all'),
-    detail: (workspace: Id, canvas: Id) => answer<typeof canvasesApi.get>('canvases', workspace, canvas),
+    detail: (workspace: Id, canvas: Id) =>
+      answer<typeof canvasesApi.get>('canvases', workspace, canvas, 'detail'),
     bundle: (workspace: Id, canvas: Id, version: unknown) =>
       answer<typeof canvasesApi.bundle>('canvases', workspace, canvas, 'bundle', version),
     versions: (workspace: Id, canvas: Id) => ['canvases', workspace, canvas, 'versions'],
