@@ -127,7 +127,9 @@ test('what one window changes of a canvas, the other one shows', async () => {
   await other.getByRole('button', { name: 'Who can open this canvas' }).waitFor()
   await page.getByRole('button', { name: 'Who can open this canvas' }).click()
   await page.getByText('Only me').click()
-  await other.getByRole('button', { name: 'Who can open this canvas: Only me' }).waitFor()
+  await expect
+    .poll(() => other.getByRole('button', { name: 'Who can open this canvas: Only me' }).count())
+    .toBe(1)
 })
 
 test('a canvas that could not be loaded opens when it is reloaded', async () => {
