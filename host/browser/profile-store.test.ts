@@ -39,6 +39,17 @@ it('reads nothing from a store that is missing or damaged, and drops what is no 
   expect(loadProfileStore(path)).toEqual([{ id: 'a', partition: '' }])
 })
 
+it('reads the store before one that is damaged or gone', () => {
+  saveProfileStore(path, [record('a')])
+  saveProfileStore(path, [record('a', 1)])
+  for (const damage of ['', '\0\0\0', '{"profiles": null}']) {
+    writeFileSync(path, damage)
+    expect(loadProfileStore(path)).toEqual([record('a')])
+  }
+  rmSync(path)
+  expect(loadProfileStore(path)).toEqual([record('a')])
+})
+
 it('completes a record of an earlier version', () => {
   const old = { id: 'a', partition: '', homeUrl: 'https://www.google.com', bookmarks: {}, other: 1 }
   expect(repairRecord(old as unknown as BrowserProfileRecord)).toMatchObject({

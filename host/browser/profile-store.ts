@@ -1,5 +1,5 @@
 /** The one file that keeps every browser profile. */
-import { mkdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 
 import { LEGACY_DEFAULT_HOME_URL } from '../settings'
@@ -9,17 +9,23 @@ const STORE_VERSION = 1
 
 export const profileStorePath = (userDataPath: string): string => join(userDataPath, 'browser-profiles.json')
 
-/** Never fails: without a readable store there are no profiles. */
-export function loadProfileStore(path: string): BrowserProfileRecord[] {
+/** Without its record a profile has lost its bookmarks, and every site that it was signed in to. */
+const storeBefore = (path: string) => `${path}.old`
+
+/** Never fails: of a damaged store the one before it holds, and without a readable one there are no profiles. */
+export const loadProfileStore = (path: string): BrowserProfileRecord[] =>
+  readStore(path) ?? readStore(storeBefore(path)) ?? []
+
+function readStore(path: string): BrowserProfileRecord[] | null {
   let store: unknown
   try {
     store = JSON.parse(readFileSync(path, 'utf8'))
   } catch (error) {
     if ((error as NodeJS.ErrnoException).code !== 'ENOENT')
       console.error('[browser] failed to load profile store', error)
-    return []
+    return null
   }
-  if (!isRecord(store) || !Array.isArray(store.profiles)) return []
+  if (!isRecord(store) || !Array.isArray(store.profiles)) return null
   return store.profiles.filter(
     (profile): profile is BrowserProfileRecord =>
       isRecord(profile) && typeof profile.id === 'string' && typeof profile.partition === 'string',
@@ -32,7 +38,8 @@ export function saveProfileStore(path: string, profiles: BrowserProfileRecord[])
   try {
     mkdirSync(dirname(path), { recursive: true })
     // A write that is cut off leaves the old store whole.
-    writeFileSync(draft, JSON.stringify({ version: STORE_VERSION, profiles }, null, 2))
+    writeFileSync(draft, JSON.stringify({ version: STORE_VERSION, profiles }, null, 2), { flush: true })
+    if (existsSync(path)) renameSync(path, storeBefore(path))
     renameSync(draft, path)
   } catch (error) {
     console.error('[browser] failed to save profile store', error)
