@@ -5,7 +5,7 @@ import { CardPlace } from './card-place'
 
 afterEach(cleanup)
 
-test('the second press on a card that has gone decides nothing of the one in its place', () => {
+test('further presses on a card that has gone decide nothing of the one in its place', () => {
   const decide = vi.fn()
   const card = (name: string) => (
     <CardPlace key={name} name={name}>
@@ -21,9 +21,8 @@ test('the second press on a card that has gone decides nothing of the one in its
   press(100)
   rerender(card('second'))
   press(101)
+  press(102)
   expect(decide.mock.calls).toEqual([['first'], ['first']])
-  press(101)
-  rerender(card('third'))
   press(150)
-  expect(decide.mock.calls.slice(2)).toEqual([['second'], ['third']])
+  expect(decide.mock.lastCall).toEqual(['second'])
 })

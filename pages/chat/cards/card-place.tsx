@@ -16,7 +16,10 @@ function isMeantForAnother(card: unknown, event: MouseEvent): boolean {
   if (!last || last.card === card || event.detail === 0) return false
   const { clientX, clientY, timeStamp } = last.event
   const distance = Math.hypot(event.clientX - clientX, event.clientY - clientY)
-  return distance < SAME_PLACE_PX && event.timeStamp - timeStamp < IMPATIENCE_MS
+  if (distance >= SAME_PLACE_PX || event.timeStamp - timeStamp >= IMPATIENCE_MS) return false
+  // So is the next one of a row.
+  lastPress.card = last.card
+  return true
 }
 
 /** Where the keyboard goes on when a card has left the conversation: to what the user writes next. */
