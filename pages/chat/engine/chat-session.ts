@@ -1,5 +1,5 @@
 import { atomRegistry } from '@/core/atom-registry'
-import type { RealtimeListener } from '@/core/realtime/socket-registry'
+import { type RealtimeListener, subscriptionFrame } from '@/core/realtime/socket-registry'
 import { socketConfirmedVersion, socketRegistry, socketStatus } from '@/core/realtime/realtime-socket'
 import { useOpenChatSessions } from './open-chat-sessions'
 
@@ -76,6 +76,9 @@ export function openChatSession(
       : []),
   ]
   askAgain()
+  // Only at the beginning of a subscription is it told what an agent is in the middle of saying, and others began this one.
+  if (sessionId && status.isSessionReady)
+    socketRegistry.sendRaw(subscriptionFrame('subscribe', CHANNEL, sessionId))
 
   return {
     get status() {

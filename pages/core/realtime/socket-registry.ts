@@ -27,7 +27,7 @@ const OPEN = 1
 const UNSUBSCRIBE_DELAY = 200
 const MOST_QUEUED = 50
 
-const subscriptionFrame = (type: 'subscribe' | 'unsubscribe', channel: string, key: string) => {
+export const subscriptionFrame = (type: 'subscribe' | 'unsubscribe', channel: string, key: string) => {
   if (key === '') return { type, channel }
   return channel === 'company' ? { type, channel, project_id: key } : { type, channel, session_id: key }
 }
