@@ -8,6 +8,7 @@ import {
   validateCanvasSelection,
   validSelectionImage,
 } from '@/core/markup/canvas-selection'
+import { useAsyncValue } from '@/core/use-async-value'
 import { useLatest } from '@/core/use-latest'
 import { cn } from '@/ui/cn'
 import { IconButton } from '@/ui/icon-button'
@@ -274,36 +275,25 @@ function useCanvasProgram(props: CanvasRunnerProps): { program: string | null; h
   // A version never changes, so a later answer brings nothing new and must not start the canvas again.
   const [bundle, setBundle] = useState(props.bundle)
   if (!bundle && props.bundle) setBundle(props.bundle)
-  const [hasFailed, setHasFailed] = useState(false)
-  const [program, setProgram] = useState<string | null>(null)
-
   useEffect(() => {
     preloadCanvasRuntime()
     markCanvasPhase(latest().canvasId, 'runner-mount')
   }, [latest])
 
-  useEffect(() => {
-    if (!bundle) return undefined
+  const [load] = useState(() => async (bundle: CanvasBundle | null | undefined) => {
+    if (!bundle) return null
     markCanvasPhase(latest().canvasId, 'bundle-ready')
-    if (!bundle.runtime_modules) return undefined
-    let isCurrent = true
-    loadCanvasRuntime(bundle.runtime_modules).then(
-      (runtime) => {
-        if (!isCurrent) return
-        setProgram(programOf(latest(), bundle, runtime))
-        markCanvasPhase(latest().canvasId, 'srcdoc-built')
-      },
-      (error: unknown) => {
-        console.error('[canvas] the runtime did not load', error)
-        if (isCurrent) setHasFailed(true)
-      },
-    )
-    return () => {
-      isCurrent = false
-    }
-  }, [bundle, latest])
-
-  return { program, hasFailed }
+    if (!bundle.runtime_modules) return null
+    const runtime = await loadCanvasRuntime(bundle.runtime_modules)
+    const program = programOf(latest(), bundle, runtime)
+    markCanvasPhase(latest().canvasId, 'srcdoc-built')
+    return program
+  })
+  const { value: program = null, error } = useAsyncValue(bundle, load)
+  useEffect(() => {
+    if (error !== undefined) console.error('[canvas] the runtime did not load', error)
+  }, [error])
+  return { program, hasFailed: error !== undefined }
 }
 
 function programOf(props: CanvasRunnerProps, bundle: CanvasBundle, runtime: CanvasRuntime): string {
