@@ -1,10 +1,16 @@
 // @vitest-environment happy-dom
-import { act, fireEvent, screen, waitFor } from '@testing-library/react'
+import { act, cleanup, fireEvent, screen, waitFor } from '@testing-library/react'
 import { useNavigate } from 'react-router'
-import { expect, it, vi } from 'vitest'
+import { afterEach, expect, it, vi } from 'vitest'
 import { workspaceSkillsApi } from '@/core/endpoints/skills'
 import { playBackend, showPage } from '@/workspace/testing'
 import { CreateSkillDialog } from './skill-dialogs'
+
+afterEach(() => {
+  cleanup()
+  vi.restoreAllMocks()
+  vi.unstubAllGlobals()
+})
 
 it.each([
   ['opens a new skill', '/', '/skills/custom/tea'],
@@ -25,8 +31,7 @@ it.each([
   await act(async () => page.value()(wentTo))
   answer()
   await waitFor(() => expect(onOpenChange).toHaveBeenCalledWith(false))
-  expect(page.path()).toBe(path)
-  page.unmount()
-  vi.restoreAllMocks()
-  vi.unstubAllGlobals()
+  // Whatever page it opens, it opens by now.
+  await act(async () => {})
+  await waitFor(() => expect(page.path()).toBe(path))
 })
