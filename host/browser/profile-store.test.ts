@@ -1,6 +1,6 @@
-import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
-import { join } from 'node:path'
+import { dirname, join } from 'node:path'
 
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 
@@ -29,7 +29,7 @@ it('reads back what it wrote, unknown fields included', () => {
 it('reads nothing from a store that is missing or damaged, and drops what is no profile', () => {
   expect(loadProfileStore(path)).toEqual([])
   expect(console.error).not.toHaveBeenCalled()
-  saveProfileStore(path, [])
+  mkdirSync(dirname(path))
   writeFileSync(path, '{"profiles": [{"id": "a"')
   expect(loadProfileStore(path)).toEqual([])
   expect(console.error).toHaveBeenCalledOnce()
@@ -39,9 +39,8 @@ it('reads nothing from a store that is missing or damaged, and drops what is no 
   expect(loadProfileStore(path)).toEqual([{ id: 'a', partition: '' }])
 })
 
-it('reads the store before one that is damaged or gone', () => {
+it('reads the copy of a store that is damaged or gone', () => {
   saveProfileStore(path, [record('a')])
-  saveProfileStore(path, [record('a', 1)])
   for (const damage of ['', '\0\0\0', '{"profiles": null}']) {
     writeFileSync(path, damage)
     expect(loadProfileStore(path)).toEqual([record('a')])

@@ -1,5 +1,5 @@
 /** The one file that keeps every browser profile. */
-import { existsSync, mkdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs'
+import { copyFileSync, mkdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 
 import { LEGACY_DEFAULT_HOME_URL } from '../settings'
@@ -10,11 +10,11 @@ const STORE_VERSION = 1
 export const profileStorePath = (userDataPath: string): string => join(userDataPath, 'browser-profiles.json')
 
 /** Without its record a profile has lost its bookmarks, and every site that it was signed in to. */
-const storeBefore = (path: string) => `${path}.old`
+const copyOf = (path: string) => `${path}.copy`
 
-/** Never fails: of a damaged store the one before it holds, and without a readable one there are no profiles. */
+/** Never fails: in place of a damaged store its copy holds, and without a readable one there are no profiles. */
 export const loadProfileStore = (path: string): BrowserProfileRecord[] =>
-  readStore(path) ?? readStore(storeBefore(path)) ?? []
+  readStore(path) ?? readStore(copyOf(path)) ?? []
 
 function readStore(path: string): BrowserProfileRecord[] | null {
   let store: unknown
@@ -39,8 +39,8 @@ export function saveProfileStore(path: string, profiles: BrowserProfileRecord[])
     mkdirSync(dirname(path), { recursive: true })
     // A write that is cut off leaves the old store whole.
     writeFileSync(draft, JSON.stringify({ version: STORE_VERSION, profiles }, null, 2), { flush: true })
-    if (existsSync(path)) renameSync(path, storeBefore(path))
     renameSync(draft, path)
+    copyFileSync(path, copyOf(path))
   } catch (error) {
     console.error('[browser] failed to save profile store', error)
   }
