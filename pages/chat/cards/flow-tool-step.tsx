@@ -2,7 +2,7 @@
 import { useEffect } from 'react'
 import { lookUp } from '@/core/look-up'
 import { Badge } from '@/ui/badge'
-import { openFlowArtifact, rememberFlowName } from '../place/flow-artifacts'
+import { openFlowArtifact } from '../place/flow-artifacts'
 import {
   flowDisplayNameFromArguments,
   flowIdFromArguments,
@@ -12,7 +12,7 @@ import {
 } from '../engine/steps/flow-results'
 import { FlowMentionChip } from '../mentions/flow-chip'
 import { ToolStepIcon } from '../activity/tool-icon'
-import { useFlowName } from '../place/flow-names'
+import { rememberFlowName, useFlowName } from '../place/flow-names'
 import { FoldingTrailRow, StepElapsed, TrailEnd, TrailLabel, type TrailStepProps } from './tool-trail'
 
 const ACTION_LABELS = {

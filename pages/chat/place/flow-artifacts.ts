@@ -1,20 +1,9 @@
 /** The flows that agents build, as tabs beside the conversation. */
 import { type Artifact, ARTIFACT_TYPES } from '@/core/artifacts'
 import { outdateFlow } from '@/core/data/shared-lists'
-import { textValue } from '@/core/json-record'
-import { ByteBoundedLruCache } from '@/core/stores/byte-bounded-lru'
 import type { FlowResult } from '../engine/steps/flow-results'
 import { artifactIdOf, ArtifactPanelStore } from './artifact-panel'
-
-type Text = string | null | undefined
-
-/** What flows are called, as far as agents have told. */
-export const flowNameCache = new ByteBoundedLruCache<string, string>({ maxEntries: 500 })
-
-export const rememberFlowName = (flowId: Text, name: Text): void => {
-  const [id, newName] = [textValue(flowId), textValue(name)]
-  if (id && newName && flowNameCache.get(id) !== newName) flowNameCache.set(id, newName)
-}
+import { rememberFlowName } from './flow-names'
 
 export const flowArtifactId = (flowId: string): string => artifactIdOf('flow', flowId)
 

@@ -1,35 +1,36 @@
-/** What flows are called: asked of the backend once for each. */
+/** What flows are called: asked of the backend once for each, and again when one was changed. */
+import { authState } from '@/core/accounts/auth-state'
+import { useWorkspaceQuery } from '@/core/data/workspace-query'
 import { flowApi } from '@/core/endpoints/flows'
 import { textValue } from '@/core/json-record'
-import { useAsyncValue } from '@/core/use-async-value'
-import { flowNameCache } from './flow-artifacts'
+import { queryClient } from '@/core/query/query-cache'
+import { queryKeys } from '@/core/query/query-keys'
 
-const lookups = new Map<string, Promise<string | undefined>>()
+type Text = string | null | undefined
 
-async function lookUpName(id: string): Promise<string | undefined> {
-  let name: string | undefined
+async function readName(id: string): Promise<string> {
   try {
-    name = textValue((await flowApi.get(id))?.version?.display_name)
+    return textValue((await flowApi.get(id))?.version?.display_name) ?? ''
   } catch {
     // A flow that can't be read has no name here; its id stands for it.
+    return ''
   }
-  // An empty name keeps a failed lookup from being repeated.
-  flowNameCache.set(id, name ?? '')
-  lookups.delete(id)
-  return name
 }
 
-async function fetchFlowName(id: string): Promise<string | undefined> {
-  if (!id) return undefined
-  const known = flowNameCache.get(id)
-  if (known !== undefined) return known || undefined
-  const lookup = lookups.get(id) ?? lookUpName(id)
-  lookups.set(id, lookup)
-  return lookup
-}
-
-export function useFlowName(flowId: string | null | undefined): string | undefined {
+export function useFlowName(flowId: Text): string | undefined {
   const id = flowId?.trim() ?? ''
-  const { value } = useAsyncValue(id, fetchFlowName)
-  return flowNameCache.get(id) || value
+  const { data } = useWorkspaceQuery({
+    queryKey: (workspace) => queryKeys.flows.name(workspace, id),
+    queryFn: () => readName(id),
+    enabled: id !== '',
+    staleTime: Infinity,
+  })
+  return data || undefined
+}
+
+/** For who has heard the name by the way. */
+export function rememberFlowName(flowId: Text, name: Text): void {
+  const [id, newName] = [textValue(flowId), textValue(name)]
+  const { activeWorkspaceId: workspace } = authState.getState()
+  if (id && newName) queryClient.setQueryData(queryKeys.flows.name(workspace, id), newName)
 }

@@ -64,10 +64,11 @@ export function useSchedules({ enabled }: ListOptions = {}) {
 /** A flow was changed: the service keeps its schedule by its trigger. Resolves when this window knows of it. */
 export const outdateFlow = (flowId: string): Promise<void> => {
   const { activeWorkspaceId: workspace } = authState.getState()
-  const { all, detail, opened, webhook } = queryKeys.flows
+  const { all, detail, name, opened, webhook } = queryKeys.flows
   return outdate(
     all(workspace),
     detail(workspace, flowId),
+    name(workspace, flowId),
     opened(flowId),
     webhook(flowId),
     queryKeys.schedules.all(workspace),

@@ -185,6 +185,7 @@ export const queryKeys = {
   flows: {
     all: (workspace: Id) => answer<typeof flowApi.list>('flows', workspace, 'all'),
     detail: (workspace: Id, flow: Id) => answer<typeof flowApi.get>('flows', workspace, flow, 'record'),
+    name: (workspace: Id, flow: Id) => data<string>('flows', workspace, flow, 'name'),
     runs: (workspace: Id, flow: Id) => answer<typeof flowApi.listRuns>('flows', workspace, flow, 'runs'),
     aiThread: (workspace: Id, flow: Id) =>
       answer<typeof flowApi.aiThread>('flows', workspace, flow, 'ai-thread'),

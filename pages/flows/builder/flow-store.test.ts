@@ -1,6 +1,5 @@
 // @vitest-environment happy-dom
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
-import { flowNameCache } from '@/chat/place/flow-artifacts'
 import { FlowApiError, flowApi, type FlowRecord, type FlowUpdate } from '@/core/endpoints/flows'
 import { edgesOf, graphOf, step } from '../graph/testing'
 import { reopenFlow, sharedFlow, useFlowBuilderStore } from './flow-store'
@@ -66,8 +65,6 @@ describe('an edited flow', () => {
     await saves[0]!.end()
     expect(store()).toMatchObject({ isSaving: false, hasDraftChanges: false, saveError: null })
     expect(store().lastSavedAt).toBe(new Date().toISOString())
-    // So conversations call it, too.
-    expect(flowNameCache.get('f1')).toBe('abc')
   })
 
   it('stays unsaved while a newer edit waits, and its saves never overtake each other', async () => {

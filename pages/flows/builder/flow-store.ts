@@ -1,5 +1,4 @@
 /** The flow that the builder shows: every view of it reads and changes it here alone. */
-import { rememberFlowName } from '@/chat/place/flow-artifacts'
 import { FlowApiError, type FlowRecord, type FlowRun } from '@/core/endpoints/flows'
 import type { FlowActionSchema, FlowGraph } from '@/core/flow-graph'
 import { messageOf } from '@/core/message-of'
@@ -174,7 +173,6 @@ export function sharedFlow(flowId: string): SharedFlow {
         hasDraftChanges: hasDraftChanges && !isNewest,
         conflict: null,
       })
-      rememberFlowName(flowId, saved.displayName)
     },
     failed: (thrown, conflict) =>
       tell({
