@@ -1,7 +1,11 @@
 // @vitest-environment happy-dom
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
+import { authState } from '@/core/accounts/auth-state'
+import type { CurrentUser } from '@/core/records'
 import { FlowApiError, flowApi, type FlowRecord, type FlowUpdate } from '@/core/endpoints/flows'
 import { edgesOf, graphOf, step } from '../graph/testing'
+import type { FlowConflict } from './join-flows'
+import { editedFlow, SharedFlow } from './shared-flow'
 import { reopenFlow, sharedFlow, useFlowBuilderStore } from './flow-store'
 
 /** Saves that reached the backend, which answers when the test says so. */
@@ -203,6 +207,27 @@ describe('a flow that others edit too', () => {
     expect(store()).toMatchObject({ displayName: kept, conflict: null, saveError: null })
     expect(saves[0]!.flow.display_name).toBe(kept)
     expect(store().graph.nodes.map(({ name }) => name)).toContain('Also mine')
+  })
+
+  it('leaves what nobody has decided on for the next time, when the page closes', async () => {
+    authState.setState({ activeWorkspaceId: 'W', dbUser: { id: 'me' } as CurrentUser })
+    show('s4')
+    theirs('s4', () => store().setDisplayName('Theirs'))
+    store().setDisplayName('Mine')
+    void store().saveFlow()
+    await settle()
+    window.dispatchEvent(new Event('pagehide'))
+    await settle()
+    expect(saves.filter(({ flowId }) => flowId === 's4')).toEqual([])
+    // As the next page finds it.
+    const ignore = () => {}
+    const failed = vi.fn<(thrown: unknown, conflict: FlowConflict | null) => void>()
+    const again = new SharedFlow('s4', { joined: ignore, changed: ignore, saved: ignore, failed })
+    expect(again.unsaved()?.flow.displayName).toBe('Mine')
+    await again.flush()
+    expect(failed.mock.lastCall?.[1]).toMatchObject({ mine: 'Mine', theirs: 'Theirs' })
+    again.begin(editedFlow(flow('s4')))
+    sharedFlow('s4').begin(editedFlow(flow('s4')))
   })
 
   it('takes the service’s own way of writing a name for no change of others', async () => {

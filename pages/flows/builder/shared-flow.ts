@@ -2,11 +2,16 @@
  * The way of an edited flow to the backend and back: one save at a time for each flow, and on top of what others have
  * made of it meanwhile.
  */
+import { authState } from '@/core/accounts/auth-state'
+import { userKeyOf } from '@/core/accounts/user-key'
 import { presentPlace, sendFrom } from '@/core/api/request-place'
 import { outdateFlow } from '@/core/data/shared-lists'
 import { flowApi, type FlowRecord } from '@/core/endpoints/flows'
+import { isRecord } from '@/core/json-record'
+import { readStoredRecord, writeStored } from '@/core/page-storage'
 import { createEditSaver, type EditSaver } from '@/core/saved-edit'
 import { ChangedElsewhere } from '@/core/shared-edit'
+import { conversationDraftKey } from '@/core/stores/drafts'
 import { isFlowGraphValid } from './check-graph'
 import {
   conflictOf,
@@ -36,6 +41,15 @@ export interface FlowWatcher {
   failed: (thrown: unknown, conflict: FlowConflict | null) => void
 }
 
+/** Where a closing page leaves what it couldn't send, for whoever opens the flow again. */
+function leftKeyOf(flowId: string): string | null {
+  const { dbUser, activeWorkspaceId } = authState.getState()
+  return conversationDraftKey(userKeyOf(dbUser), activeWorkspaceId, `flow-edits:${flowId}`)
+}
+
+/** More than a browser lets outlast its page. */
+const LARGE = 60_000
+
 const goOn = () => {
   // Nobody else waits.
 }
@@ -57,6 +71,10 @@ export class SharedFlow {
   /** What the backend had right before the save that is under way. */
   private before: EditedFlow | undefined
   private endTurn = goOn
+  /** Whether the save that begins has read first: one of a closing page has not. */
+  private hasRead = false
+  /** Both have changed the same, and the user hasn't said yet what stays. */
+  private isUndecided = false
 
   constructor(
     private readonly id: string,
@@ -89,8 +107,19 @@ export class SharedFlow {
 
   /** What could not be saved when the flow was left. */
   unsaved(): { flow: EditedFlow; failure: string | undefined } | undefined {
+    this.takeUpWhatWasLeft()
     const { draft, failure } = this.saver.getState()
     return draft && { flow: this.current ?? draft, failure }
+  }
+
+  private takeUpWhatWasLeft(): void {
+    const key = leftKeyOf(this.id)
+    const { current, origin } = key === null ? {} : readStoredRecord('localStorage', key)
+    if (key === null || !isRecord(current) || !isRecord(origin)) return
+    writeStored('localStorage', key, null)
+    if (this.saver.getState().draft) return
+    this.origin = origin as unknown as FlowOrigin
+    this.edit(current as unknown as EditedFlow)
   }
 
   /** To be asked before a reading, and answers whether that is still the latest word. */
@@ -128,6 +157,7 @@ export class SharedFlow {
 
   private fail(thrown: unknown, latest: EditedFlow | undefined): void {
     const isConflict = thrown instanceof ChangedElsewhere && this.origin && this.current && latest
+    this.isUndecided = Boolean(isConflict)
     this.watcher.failed(thrown, isConflict ? conflictOf(thrown, this.origin!, this.current!, latest) : null)
   }
 
@@ -140,6 +170,8 @@ export class SharedFlow {
       latest = flow && editedFlow(flow)
       if (latest) this.join(latest)
       this.before = latest
+      this.hasRead = true
+      this.isUndecided = false
     } catch (thrown) {
       this.endTurn()
       this.fail(thrown, latest)
@@ -150,6 +182,14 @@ export class SharedFlow {
   private async save(): Promise<void> {
     const sent = this.current!
     const { displayName: display_name, graph: trigger } = sent
+    const key = leftKeyOf(this.id)
+    if (!this.hasRead && key !== null) {
+      const left = JSON.stringify({ current: sent, origin: this.origin })
+      if (this.isUndecided || left.length > LARGE) writeStored('localStorage', key, left)
+      // Nobody has decided that this may take the place of what others have written.
+      if (this.isUndecided) throw new Error('It waits for a decision.')
+    }
+    this.hasRead = false
     try {
       await flowApi.update(this.id, { display_name, trigger, valid: isFlowGraphValid(trigger), notes: [] })
     } catch (thrown) {
@@ -160,6 +200,7 @@ export class SharedFlow {
     }
     this.origin = { ...originOf(sent), ...(this.before && { before: this.before }) }
     this.epoch += 1
+    if (key !== null) writeStored('localStorage', key, null)
     this.watcher.saved(sent)
     void outdateFlow(this.id)
   }
