@@ -23,7 +23,7 @@ function SaveButton() {
   const isSaving = useFlowBuilderStore((state) => state.isSaving)
   const save = useFlowBuilderStore((state) => state.saveFlow)
   return (
-    <Button icon={<Save />} busy={isSaving} onClick={() => void save()}>
+    <Button icon={<Save />} busy={isSaving} className="@max-3xs:hidden" onClick={() => void save()}>
       <span className="@max-md:sr-only">Save</span>
     </Button>
   )
@@ -70,7 +70,7 @@ function FlowBuilder({ flowId }: { flowId: string }) {
             </Button>
           ) : (
             <Button variant="primary" icon={<Play />} onClick={runs.run}>
-              Run
+              <span className="@max-3xs:sr-only">Run</span>
             </Button>
           )}
         </div>

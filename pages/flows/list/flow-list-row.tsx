@@ -77,7 +77,7 @@ function RowActions({ listed: { flow, name }, isStarting, onRun, onDelete }: Row
   return (
     <div className="flex items-center justify-end gap-0.5">
       <Button variant="ghost" icon={<Play />} busy={isStarting} className="px-2" onClick={onRun}>
-        Run
+        <span className="@max-md:sr-only">Run</span>
       </Button>
       <Menu
         align="end"

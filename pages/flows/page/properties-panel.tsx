@@ -1,6 +1,7 @@
-import { History, Play, SlidersHorizontal } from 'lucide-react'
+import { ChevronLeft, History, Play, SlidersHorizontal } from 'lucide-react'
 import { type ReactNode, useState } from 'react'
 import { useSearchParams } from 'react-router'
+import { Button } from '@/ui/button'
 import { cn } from '@/ui/cn'
 import { PanelResizeRail } from '@/ui/panel-resize-rail'
 import { Tab, TabList, TabPanel, Tabs } from '@/ui/tabs'
@@ -14,6 +15,8 @@ import { StepSettings } from './step-settings'
 
 const MIN_WIDTH = 280
 const MAX_WIDTH = 720
+/** Of their icons alone, where the panel has no room of its own. */
+const TABS_WIDTH = 136
 const parseWidth = panelWidthParser({ min: MIN_WIDTH, max: MAX_WIDTH, usual: 340 })
 
 type FlowPanelTab = 'config' | 'execution' | 'history'
@@ -48,11 +51,17 @@ export function PropertiesPanel({ tab, onTabChange, history }: PropertiesPanelPr
     parse: parseWidth,
   })
   const { width, className, coversPage } = usePanelPlace(resize.width, MIN_WIDTH)
+  // Where there is room for one of both, the flow shows until somebody wants to see more of a step or a run.
+  const givesWay = coversPage && tab === 'config' && !hasStep
+  const backToFlow = () => {
+    useFlowBuilderStore.getState().selectNode(null)
+    onTabChange('config')
+  }
   return (
     <aside
       aria-label="Flow panel"
       style={{ width, minWidth: MIN_WIDTH }}
-      className={cn('flex border-l bg-surface-main', className)}
+      className={cn('flex border-l bg-surface-main', className, givesWay && 'invisible')}
     >
       {!coversPage && (
         <PanelResizeRail
@@ -66,22 +75,27 @@ export function PropertiesPanel({ tab, onTabChange, history }: PropertiesPanelPr
         />
       )}
       <Tabs value={tab} onValueChange={onTabChange} className="min-w-0 flex-1">
-        <SidePanelPortal width={width}>
+        <SidePanelPortal width={coversPage ? TABS_WIDTH : width}>
           <TabList label="Flow panel" className="px-3">
             <Tab value="config" disabled={!hasStep}>
               <SlidersHorizontal />
-              Step
+              <span className={cn(coversPage && 'sr-only')}>Step</span>
             </Tab>
             <Tab value="execution">
               <Play />
-              Run
+              <span className={cn(coversPage && 'sr-only')}>Run</span>
             </Tab>
             <Tab value="history">
               <History />
-              History
+              <span className={cn(coversPage && 'sr-only')}>History</span>
             </Tab>
           </TabList>
         </SidePanelPortal>
+        {coversPage && (
+          <Button variant="ghost" icon={<ChevronLeft />} className="m-2 self-start" onClick={backToFlow}>
+            Back to flow
+          </Button>
+        )}
         <TabPanel value="config" className="flex flex-col overflow-y-auto">
           <StepSettings />
         </TabPanel>
