@@ -6,8 +6,14 @@ import { parseCronToTiming, timingToCron } from '@/core/schedule-timing'
 import { ScheduleTimingBuilder } from '@/schedules/schedule-timing-builder'
 import { Field } from '@/ui/field'
 import { Select, SelectItem } from '@/ui/select'
+import { useTypedText } from '../inputs/use-typed-text'
 import { TriggerInputForm } from '../triggers/trigger-input-form'
-import { readTriggerInput, triggerInputFields, writeTriggerInput } from '../triggers/trigger-inputs'
+import {
+  type InputTexts,
+  readTriggerInput,
+  triggerInputFields,
+  writeTriggerInput,
+} from '../triggers/trigger-inputs'
 import { PanelNote, PanelSection } from './panel-parts'
 
 /** Shown until somebody says when the flow runs. */
@@ -24,10 +30,20 @@ export function RecurringTriggerConfig({ config, change }: RecurringTriggerConfi
   const { schedule = {}, input_schema } = config
   const { projects, isLoading } = useProjects()
   const places = projects.filter(({ file_system_type }) => file_system_type !== 'git')
-  // Kept here, so that the values of a mode that was left can be gone back to.
-  const [timing, setTiming] = useState(() => parseCronToTiming(schedule.cron || DEFAULT_RECURRING_CRON))
+  // Kept here, so that the values of a mode that was left can be gone back to, until somebody else changes it.
+  const timingOf = (cron: string | undefined) => ({
+    cron,
+    timing: parseCronToTiming(cron || DEFAULT_RECURRING_CRON),
+  })
+  const [kept, setKept] = useState(() => timingOf(schedule.cron))
+  const { timing } = kept.cron === schedule.cron ? kept : timingOf(schedule.cron)
+  if (kept.cron !== schedule.cron) setKept(timingOf(schedule.cron))
   const fields = triggerInputFields(input_schema)
-  const [texts, setTexts] = useState(() => writeTriggerInput(fields, schedule.input))
+  const input = useTypedText(
+    schedule.input,
+    (stored) => writeTriggerInput(fields, stored),
+    (texts: InputTexts) => readTriggerInput(fields, texts),
+  )
   /** Who changes nothing of the timing has chosen the one that is shown. */
   const shown = {
     cron: schedule.cron || timingToCron(timing),
@@ -41,8 +57,9 @@ export function RecurringTriggerConfig({ config, change }: RecurringTriggerConfi
         <ScheduleTimingBuilder
           value={timing}
           onChange={(next) => {
-            setTiming(next)
-            changeSchedule({ cron: timingToCron(next) })
+            const cron = timingToCron(next)
+            setKept({ cron, timing: next })
+            changeSchedule({ cron })
           }}
           timezone={schedule.timezone ?? ''}
           onTimezoneChange={(timezone) => changeSchedule({ timezone })}
@@ -67,11 +84,8 @@ export function RecurringTriggerConfig({ config, change }: RecurringTriggerConfi
         <PanelSection title="Input for each run">
           <TriggerInputForm
             fields={fields}
-            values={texts}
-            onChange={(next) => {
-              setTexts(next)
-              changeSchedule({ input: readTriggerInput(fields, next) })
-            }}
+            values={input.text}
+            onChange={(next) => changeSchedule({ input: input.type(next) })}
           />
         </PanelSection>
       )}
