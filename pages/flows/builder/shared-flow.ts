@@ -157,7 +157,7 @@ export class SharedFlow {
 
   private fail(thrown: unknown, latest: EditedFlow | undefined): void {
     const isConflict = thrown instanceof ChangedElsewhere && this.origin && this.current && latest
-    this.isUndecided = Boolean(isConflict)
+    if (latest) this.isUndecided = Boolean(isConflict)
     this.watcher.failed(thrown, isConflict ? conflictOf(thrown, this.origin!, this.current!, latest) : null)
   }
 
@@ -186,9 +186,9 @@ export class SharedFlow {
     if (!this.hasRead && key !== null) {
       const left = JSON.stringify({ current: sent, origin: this.origin })
       if (this.isUndecided || left.length > LARGE) writeStored('localStorage', key, left)
-      // Nobody has decided that this may take the place of what others have written.
-      if (this.isUndecided) throw new Error('It waits for a decision.')
     }
+    // Nobody has decided that this may take the place of what others have written.
+    if (!this.hasRead && this.isUndecided) throw new Error('It waits for a decision.')
     this.hasRead = false
     try {
       await flowApi.update(this.id, { display_name, trigger, valid: isFlowGraphValid(trigger), notes: [] })

@@ -3,6 +3,7 @@ import { act, cleanup, fireEvent, screen, waitFor } from '@testing-library/react
 import { afterEach, describe, expect, it, vi } from 'vitest'
 import { flowApi } from '@/core/endpoints/flows'
 import type { FlowActionSchema, FlowNode } from '@/core/flow-graph'
+import { queryClient } from '@/core/query/query-cache'
 import type { Project } from '@/core/records'
 import { ThemeModeProvider } from '@/core/theme/theme-mode'
 import { detectTimeZone } from '@/core/time-zone'
@@ -20,7 +21,10 @@ import { hasPanel } from './step-panels'
 import { SubFlowConfigPanel } from './sub-flow-config-panel'
 import { TriggerConfigPanel } from './trigger-config-panel'
 
-afterEach(cleanup)
+afterEach(() => {
+  cleanup()
+  queryClient.removeQueries()
+})
 
 const stepNow = (): FlowNode => useFlowBuilderStore.getState().graph.nodes.at(-1)!
 const configNow = () => stepNow().config
@@ -58,6 +62,17 @@ it('offers no new address for a flow whose own could not be read', async () => {
   answer = () => Response.json({ enabled: true, prefix: 'abc' })
   fireEvent.click(screen.getByRole('button', { name: 'Try again' }))
   await screen.findByRole('button', { name: 'Rotate URL' })
+})
+
+it('a new address answers at once', async () => {
+  const { written } = playBackend({
+    'GET /flows/f/webhook': { enabled: false },
+    'POST /flows/f/webhook/secret': { url: 'https://hooks.example/secret' },
+  })
+  showStep(TriggerConfigPanel, { type: 'TRIGGER', config: { type: 'webhook' } })
+  fireEvent.click(await screen.findByRole('button', { name: 'Enable & generate URL' }))
+  await screen.findByDisplayValue('https://hooks.example/secret')
+  await waitFor(() => expect(written().at(-1)).toBe('PUT /flows/f/webhook {"enabled":true}'))
 })
 
 it('a schedule is as it is shown when only its project is chosen', async () => {
