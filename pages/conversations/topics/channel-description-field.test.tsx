@@ -1,5 +1,5 @@
 // @vitest-environment happy-dom
-import { act, cleanup, fireEvent, screen } from '@testing-library/react'
+import { act, cleanup, fireEvent, screen, waitFor } from '@testing-library/react'
 import { afterEach, expect, it, vi } from 'vitest'
 import { useTopics } from '@/core/data/shared-lists'
 import { topicsApi } from '@/core/endpoints/topics'
@@ -94,11 +94,9 @@ it.each([
   await leave()
   await screen.findByText(/^Somebody else has changed the description/)
   expect([written(), field().value]).toEqual([[], 'Plans for June'])
-  await act(async () => fireEvent.click(screen.getByRole('button', { name: decision })))
-  expect(field().value).toBe(kept)
-  expect(written()).toEqual(
-    decision === 'Keep mine' ? ['PUT /topics/T {"description":"Plans for June"}'] : [],
-  )
+  fireEvent.click(screen.getByRole('button', { name: decision }))
+  const saved = decision === 'Keep mine' ? ['PUT /topics/T {"description":"Plans for June"}'] : []
+  await waitFor(() => expect([field().value, written()]).toEqual([kept, saved]))
 })
 
 it('keeps the text when an input method gives up one of its words', () => {
