@@ -2,11 +2,15 @@
 import { cleanup, fireEvent, screen } from '@testing-library/react'
 import { afterEach, expect, it } from 'vitest'
 import type { AuditLogEntry } from '@/core/endpoints/usage-logs'
+import { setUserTimeZoneResolver } from '@/core/time-text'
 import { refuse } from '@/workspace/testing'
 import { auditEntryLink, auditEntrySummary, auditEventLabel, auditEventTypeOptions } from './audit-events'
 import { showSettings } from '../testing'
 
-afterEach(cleanup)
+afterEach(() => {
+  cleanup()
+  setUserTimeZoneResolver(() => null)
+})
 
 it.each([
   [undefined, 'Unknown event'],
@@ -74,7 +78,8 @@ const people = () =>
 
 const healthy = { 'GET /logs/_status': { opensearch_configured: true, healthy: true } }
 
-it('searches by whole days, and once while the name of a user is typed', async () => {
+it('searches by whole days of the user, and once while the name of a user is typed', async () => {
+  setUserTimeZoneResolver(() => 'Pacific/Auckland')
   const { sent } = await showSettings(
     '/settings/audit-logs',
     { role: 'admin' },
@@ -84,7 +89,7 @@ it('searches by whole days, and once while the name of a user is typed', async (
   type('To date', '2025-03-02')
   await expect
     .poll(() => searches(sent).at(-1))
-    .toBe('since=2025-03-01T00%3A00%3A00Z&until=2025-03-02T23%3A59%3A59Z&size=50&from=0')
+    .toBe('since=2025-02-28T11%3A00%3A00.000Z&until=2025-03-02T10%3A59%3A59.999Z&size=50&from=0')
   await press('Clear')
   await expect.poll(people).toEqual(['Ann', 'Bo'])
   const before = searches(sent).length

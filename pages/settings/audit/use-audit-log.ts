@@ -14,6 +14,7 @@ import { queryClient } from '@/core/query/query-cache'
 import { queryKeys } from '@/core/query/query-keys'
 import { useCachedMutation } from '@/core/query/use-cached-mutation'
 import { useLastAnswer } from '@/core/query/use-last-answer'
+import { fromTimeField } from '@/core/time-text'
 import { auditEventTypeOptions } from './audit-events'
 import { type AuditFilters, EMPTY_AUDIT_FILTERS } from './audit-filter-bar'
 import { useRefusal, useSectionQuery } from '../use-section-query'
@@ -22,12 +23,17 @@ const AUDIT_PAGE_SIZE = 50
 
 const NOTHING: AuditPage = { entries: [], total: 0, page: 0, readAt: 0 }
 
-/** The days are whole ones of UTC, wherever the viewer is. */
+const DAY_END_MS = 59_999
+
+/** A moment of a day as the user's own clock shows it, like the rows. Nothing where the field names no day. */
+const momentOf = (day: string, time: string, later = 0): string | undefined =>
+  new Date(fromTimeField(`${day}T${time}`).getTime() + later).toJSON() ?? undefined
+
 const searchOf = ({ eventType, actorType, dateFrom, dateTo }: AuditFilters): AuditSearch => ({
   event_type: eventType || undefined,
   actor_type: actorType || undefined,
-  since: dateFrom && `${dateFrom}T00:00:00Z`,
-  until: dateTo && `${dateTo}T23:59:59Z`,
+  since: momentOf(dateFrom, '00:00'),
+  until: momentOf(dateTo, '23:59', DAY_END_MS),
 })
 
 /** While people read the log, what happens moves its last rows onto the next page. */
