@@ -1,6 +1,9 @@
+import { useEffect } from 'react'
 import { useCompanyEvents } from '@/core/realtime/company-events'
 import { useAuth } from '@/core/accounts/auth-provider'
+import { setThreadPendingApproval } from '@/workspace/lists/thread-marks'
 import { useInvalidateNotifications } from './inbox'
+import { useInboxSections } from './inbox-sections'
 import { useInboxStore } from './inbox-store'
 import { IncomingNotificationToast } from './incoming-notification-toast'
 import { notificationFields, parseNotificationBody } from './notification-body'
@@ -27,11 +30,26 @@ function useSettledElsewhere(): void {
   })
 }
 
+/** Events tell what begins to wait: which threads have waited since before the page was loaded, the inbox knows. */
+function useWaitingThreads(): void {
+  const { needs, details } = useInboxSections()
+  const waiting = needs.flatMap(({ id }) => (details.get(id)?.snapshot && details.get(id)?.thread_id) || [])
+  const key = [...new Set(waiting)].toSorted().join()
+  useEffect(() => {
+    const mark = (isPending: boolean) => {
+      for (const threadId of key ? key.split(',') : []) setThreadPendingApproval(threadId, isPending)
+    }
+    mark(true)
+    return () => mark(false)
+  }, [key])
+}
+
 /** Tells the user what comes in. */
 export function InboxActivity() {
   const { users, loaded } = useNotificationOrgUsers()
   const { incoming, openNotification, dismissIncoming } = useNewNotificationWatcher(users, loaded)
   useSettledElsewhere()
+  useWaitingThreads()
   return (
     incoming && (
       <IncomingNotificationToast

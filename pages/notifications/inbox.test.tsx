@@ -7,6 +7,7 @@ import { useOpenChatSessions } from '@/chat/engine/open-chat-sessions'
 import { queryClient } from '@/core/query/query-cache'
 import { queryKeys } from '@/core/query/query-keys'
 import { setUserTimeZoneResolver } from '@/core/time-text'
+import { usePendingApprovalThreadIds } from '@/workspace/lists/thread-marks'
 import { playBackend, showPage } from '@/workspace/testing'
 import { InboxActivity } from './inbox-activity'
 import { useInboxStore } from './inbox-store'
@@ -252,6 +253,23 @@ describe('the list', () => {
     asked.length = 0
     await fill(approval('39a'), ...ids.map(approval))
     await vi.waitFor(() => expect(asked.toSorted()).toEqual(['38', '39']))
+  })
+
+  it('marks the threads that have waited since before, until somebody has decided', async () => {
+    const states = [details('a', 'paused', ['allow']), details('a', 'completed', [])]
+    playBackend({ 'GET /notifications/t-a': () => ({ ...states.shift(), thread_id: 'thread' }) })
+    const Waiting = () => <output>{[...usePendingApprovalThreadIds()].join()}</output>
+    await fill(approval('a'))
+    await show(
+      <>
+        <InboxActivity />
+        <Waiting />
+      </>,
+    )
+    const marked = () => screen.getByRole('status').textContent
+    await vi.waitFor(() => expect(marked()).toBe('thread'))
+    await act(() => queryClient.invalidateQueries({ queryKey: queryKeys.notifications.all('W') }))
+    await vi.waitFor(() => expect(marked()).toBe(''))
   })
 
   it('parts the days where they end for the user', async () => {
