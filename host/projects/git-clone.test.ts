@@ -372,11 +372,12 @@ test('a branch that a power cut has emptied gets its commits back', async () => 
   expectAllWork()
 })
 
-test('a damaged index stops no pull', async () => {
+test('a damaged index stops no pull, nor does the lock that a killed git has left with it', async () => {
   const { root, sync, push } = startGitProject()
   await sync()
   push({ 'README.md': 'two\n', 'new.txt': '' })
-  writeFiles(root, { '.git/index': 'half', 'own.txt': '' })
+  writeFiles(root, { '.git/index': 'half', '.git/index.lock': '', 'own.txt': '' })
+  utimesSync(join(root, '.git/index.lock'), 1, 1)
   expect(await sync()).toEqual(done)
   expect(gitAs(root, 'status', '--porcelain')).toBe('?? own.txt')
 })

@@ -133,21 +133,27 @@ const DAMAGED_INDEX =
 export async function git(cwd: string, args: string[], options: GitOptions = {}): Promise<string> {
   const { withHooks = false, ...others } = options
   const guards = withHooks && !options.installation ? ONLY_REAL_REPOSITORIES : NO_FOREIGN_COMMANDS
-  const run = (command = args) =>
+  const run = (command: string[]) =>
     runGit(['-C', cwd, '-c', 'credential.helper=', ...guards, ...OWN_CHANGES, ...OWN_HOST, ...command], {
       ...others,
       // A damaged repository must not have git work in one that the folder happens to lie in.
       env: { GIT_CEILING_DIRECTORIES: dirname(cwd), ...options.env },
     })
+  const runUnlocked = async (command = args) => {
+    try {
+      return await run(command)
+    } catch (failure) {
+      if (!(failure instanceof GitFailure) || !(await removeStaleLock(cwd, failure.stderr))) throw failure
+      return run(command)
+    }
+  }
   try {
-    return await run()
+    return await runUnlocked()
   } catch (failure) {
-    if (!(failure instanceof GitFailure)) throw failure
+    if (!(failure instanceof GitFailure) || !DAMAGED_INDEX.test(failure.stderr)) throw failure
     // Somebody else may be at it, too: the next try tells.
-    if (DAMAGED_INDEX.test(failure.stderr))
-      await oneAtATime(`index of ${cwd}`, () => run(['read-tree', 'HEAD'])).catch(() => {})
-    else if (!(await removeStaleLock(cwd, failure.stderr))) throw failure
-    return run()
+    await oneAtATime(`index of ${cwd}`, () => runUnlocked(['read-tree', 'HEAD'])).catch(() => {})
+    return runUnlocked()
   }
 }
 

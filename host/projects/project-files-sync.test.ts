@@ -176,13 +176,16 @@ test('a file that another program holds open is replaced later, and leaves no ol
   expect(keptFiles()).toEqual({})
 })
 
-test('a link in a project has nothing written outside of it', async () => {
+test('a link in a project has nothing written or deleted outside of it, and one that stays inside stays a link', async () => {
   const outside = join(root, '../../outside')
   writeFiles(outside, { a: 'mine' })
   mkdirSync(root, { recursive: true })
   symlinkSync(outside, join(root, 'link'))
-  serve([row('link/a'), row('link/b'), row('link/c/')])
-  expect(await sync()).toEqual({ success: true, ...counts(0, 0, 0) })
+  symlinkSync('here', join(root, 'inside'))
+  writeFiles(root, { here: 'before' })
+  serve([row('link/a'), row('link/b'), row('link/c/'), tombstone('link/a'), row('inside')])
+  expect(await sync()).toEqual({ success: true, ...counts(1, 0, 0) })
+  expect(readFileSync(join(root, 'here'), 'utf8')).toBe('inside')
   expect(readdirSync(outside)).toEqual(['a'])
   expect(readFileSync(join(outside, 'a'), 'utf8')).toBe('mine')
 })
