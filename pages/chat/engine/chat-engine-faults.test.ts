@@ -272,9 +272,13 @@ test('a message that waited when the service ended the session goes out after th
   ])
 })
 
-test('what was said after the first page and before the session was confirmed shows, too', async () => {
+test.each([
+  ['after the first page', 0],
+  ['while it was on its way', 3000],
+])('what was said %s and before the session was confirmed shows, too', async (_when, latency) => {
   const agent = new PlayedAgent(backend, randomOf(1))
   agent.say('Shown at once', 'other', 'done')
+  backend.latency = () => latency
   backend.connect()
   backend.isDeaf = true
   const engine = open()
@@ -282,7 +286,7 @@ test('what was said after the first page and before the session was confirmed sh
   agent.say('Told to nobody', 'other', 'done')
   backend.isDeaf = false
   socketRegistry.ensureSubscribed('chat', SESSION)
-  await pass(2000)
+  await pass(10_000)
   const shown = engine.getSnapshot().messages.map(({ message }) => message)
   expect(shown).toEqual(['Shown at once', 'Told to nobody'])
 })
@@ -326,22 +330,6 @@ test.each([
   await pass(5000)
   expect(agent.isIdle).toBe(false)
   expect(backend.rows.map(({ content }) => content)).toEqual(['First', 'Then', 'Last'])
-})
-
-test('what is said while a conversation opens on a slow line shows', async () => {
-  const agent = new PlayedAgent(backend, randomOf(1))
-  agent.say('Shown at once', 'other', 'done')
-  backend.latency = () => 3000
-  backend.connect()
-  backend.isDeaf = true
-  const engine = open()
-  await pass(1000)
-  agent.say('Told to nobody', 'other', 'done')
-  backend.isDeaf = false
-  socketRegistry.ensureSubscribed('chat', SESSION)
-  await pass(10_000)
-  const shown = engine.getSnapshot().messages.map(({ message }) => message)
-  expect(shown).toEqual(['Shown at once', 'Told to nobody'])
 })
 
 test('whoever comes to a session that others have just left hears what was said in between', async () => {
