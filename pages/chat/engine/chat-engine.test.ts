@@ -407,6 +407,40 @@ test('what was typed offline goes out when the connection is back, also when its
   expect(backend.received.map(({ content }) => content)).toEqual(['Hello'])
 })
 
+test('what was left unsent goes out in nobody else’s name', async () => {
+  const engine = await open()
+  void engine.operations.sendMessage({ content: 'Hello', invokesAgent: true })
+  engine.end()
+  authState.setState({ dataEpoch: authState.getState().dataEpoch + 1 })
+  backend.connect()
+  await pass(3000)
+  expect(backend.received).toEqual([])
+})
+
+test('what waits on one screen is not taken for lost by another one of the conversation', async () => {
+  const [one, other] = [await open(), await open()]
+  void one.operations.sendMessage({ content: 'Hello', invokesAgent: true })
+  await other.operations.reloadHistory('reconcile')
+  backend.connect()
+  await pass(10)
+  expect(backend.received).toHaveLength(1)
+})
+
+test('where nobody can tell what has arrived, what is written later goes out all the same', async () => {
+  vi.spyOn(console, 'warn').mockReturnValue()
+  backend.connect()
+  const engine = await open()
+  backend.isDeaf = true
+  void engine.operations.sendMessage({ content: 'First', invokesAgent: true })
+  backend.lose()
+  void engine.operations.sendMessage({ content: 'Then', invokesAgent: true })
+  const fetch = () => Promise.reject(new Error('Busy'))
+  engine.setOptions(engineOptions(backend, { history: { ...engineOptions(backend).history, fetch } }))
+  backend.connect()
+  await pass(3000)
+  expect(backend.received.map(({ content }) => content)).toEqual(['Then'])
+})
+
 test('nobody goes on asking for a conversation that was left and is gone', async () => {
   const fetch = vi.fn(() => Promise.reject(refusal))
   vi.spyOn(console, 'warn').mockReturnValue()
