@@ -420,7 +420,8 @@ test('what was left unsent goes out in nobody else’s name', async () => {
 test('what waits on one screen is not taken for lost by another one of the conversation', async () => {
   const [one, other] = [await open(), await open()]
   void one.operations.sendMessage({ content: 'Hello', invokesAgent: true })
-  await other.operations.reloadHistory('reconcile')
+  void other.operations.reloadHistory('reconcile')
+  await pass(10)
   backend.connect()
   await pass(10)
   expect(backend.received).toHaveLength(1)
