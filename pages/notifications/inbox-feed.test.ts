@@ -5,7 +5,7 @@ import { type InboxClient, useInboxStore } from './inbox-store'
 type Answer = { data: { count: number } }
 
 /** The client of a service that has told nothing yet. `count` answers its latest question. */
-function play() {
+function play(pages: readonly object[][] = [[]]) {
   const listeners = new Map<string, (event: object) => void>()
   const played = {
     count: (_answer: Answer) => {},
@@ -19,7 +19,12 @@ function play() {
       return () => listeners.delete(name)
     },
     notifications: {
-      list: async () => ({ data: { notifications: [], hasMore: false } }),
+      list: async ({ after }: { after?: string }) => {
+        const place = after
+          ? pages.findIndex((page) => page.some((one) => 'id' in one && one.id === after)) + 1
+          : 0
+        return { data: { notifications: pages[place], hasMore: place < pages.length - 1 } }
+      },
       count: () => new Promise<Answer>((resolve) => (played.count = resolve)),
     },
     socket: { disconnect: async () => {}, connect: played.connect },
@@ -51,6 +56,21 @@ it('has the newest first, in whatever order and however often the service tells 
     service.receive({ id: `${minute}`, isRead: false, createdAt: `2027-01-01T09:0${minute}:00Z` })
   await expect.poll(listed).toEqual(['4', '3', '2', '1'])
   expect([shown.size, useInboxStore.getState().unreadCount]).toEqual([2, 4])
+})
+
+it('finds below the latest page what may still wait for the user', async () => {
+  const told = (id: string, kind: string) => ({ id, body: JSON.stringify({ v: 1, kind }), isRead: false })
+  const service = play([
+    [told('latest', 'approval')],
+    [told('answer', 'run_completed'), told('waits', 'approval')],
+    [told('waits too', 'jam_started')],
+  ])
+  service.tell('session.initialize.resolved')
+  await Promise.resolve()
+  service.count({ data: { count: 4 } })
+  const older = () => useInboxStore.getState().olderCandidates.map(({ id }) => id)
+  await expect.poll(older).toEqual(['waits', 'waits too'])
+  expect(listed()).toEqual(['latest'])
 })
 
 it.each(['socket.disconnect.resolved', 'socket.connect.resolved'])(

@@ -3,10 +3,13 @@
  * its socket was away is asked for, and where its session has ended a new client takes over.
  */
 import type { Notification } from '@novu/js'
-import { type InboxClient, useInboxStore } from './inbox-store'
+import { type InboxClient, knownNotifications, useInboxStore } from './inbox-store'
 import { dedupeNotifications, type InboxNotification } from './notification-body'
+import { isActionCandidate } from './notification-kinds'
 
 const PAGE = 50
+/** How far below the latest page something is looked for that still waits for the user. */
+const MOST_OLDER_PAGES = 10
 const FIRST_RETRY_MS = 2000
 const LONGEST_RETRY_MS = 60_000
 /** socket.io comes back by itself after a lost line, but neither after a goodbye nor where it was refused. */
@@ -73,6 +76,7 @@ export class InboxFeed {
   #retry: ReturnType<typeof setTimeout> | undefined
   #absence: ReturnType<typeof setTimeout> | undefined
   #failures = 0
+  #hasLookedFurther = false
   #received: InboxNotification[] = []
   #burst: ReturnType<typeof setTimeout> | undefined
   /** What changes while a list is on its way: the answer may not know it yet. */
@@ -178,6 +182,12 @@ export class InboxFeed {
     useInboxStore.setState(({ notifications }) => ({ notifications: change(notifications) }))
   }
 
+  #markRead(isMeant: (id: string) => boolean) {
+    const change = markedRead(isMeant)
+    this.#apply(change)
+    useInboxStore.setState(({ olderCandidates }) => ({ olderCandidates: change(olderCandidates) }))
+  }
+
   /** The first of a burst at once, the others soon. */
   #takeReceived(recount: () => Promise<void>) {
     this.#burst = undefined
@@ -234,6 +244,25 @@ export class InboxFeed {
       hasMore: older.length > 0 ? hadMore : answer.hasMore,
       unreadCount: data?.count ?? unreadCount,
     })
+    // The page doesn't join on to what was known: anything may stand below it.
+    if (last < 0) this.#hasLookedFurther = false
+    if (answer.hasMore && !this.#hasLookedFurther) void this.#lookFurther(client, answer.page.at(-1)?.id)
+  }
+
+  /** Whoever comes back after a while may have been waited for all the time. */
+  async #lookFurther(client: InboxClient, last: string | undefined) {
+    this.#hasLookedFurther = true
+    const found: InboxNotification[] = []
+    for (let pages = 0, after = last; after && pages < MOST_OLDER_PAGES; pages++) {
+      const answer = await this.#list(client, after)
+      if (!answer) {
+        this.#hasLookedFurther = false
+        return
+      }
+      found.push(...answer.settle(answer.page).filter(isActionCandidate))
+      after = answer.hasMore ? answer.page.at(-1)?.id : undefined
+    }
+    useInboxStore.setState({ olderCandidates: dedupeNotifications(found) })
   }
 
   async #fetchMore(client: InboxClient) {
@@ -254,17 +283,17 @@ export class InboxFeed {
     const { error } = await client.notifications.read({ notificationId: id })
     if (error) throw error
     if (this.#client !== client) return
-    const isUnread = useInboxStore.getState().notifications.some((one) => one.id === id && !one.isRead)
-    this.#apply(markedRead((one) => one === id))
+    const isUnread = knownNotifications(useInboxStore.getState()).some((one) => one.id === id && !one.isRead)
+    this.#markRead((one) => one === id)
     if (isUnread) useInboxStore.setState(({ unreadCount }) => ({ unreadCount: Math.max(0, unreadCount - 1) }))
   }
 
   async #readAll(client: InboxClient) {
-    const known = new Set(useInboxStore.getState().notifications.map(({ id }) => id))
+    const known = new Set(knownNotifications(useInboxStore.getState()).map(({ id }) => id))
     const { error } = await client.notifications.readAll()
     if (error) throw error
     if (this.#client !== client) return
-    this.#apply(markedRead((id) => known.has(id)))
+    this.#markRead((id) => known.has(id))
     useInboxStore.getState().refresh()
   }
 }

@@ -95,21 +95,25 @@ const NONE: List = []
 export function useInboxSections({ previews = false } = {}): InboxSections {
   const status = useInboxStore((inbox) => inbox.status)
   const notifications = useInboxStore((inbox) => inbox.notifications)
+  const olderCandidates = useInboxStore((inbox) => inbox.olderCandidates)
   const groups = useMemo(() => {
     const list = dedupeNotifications(notifications)
+    const ids = new Set(list.map(({ id }) => id))
     return {
       list,
       candidates: list.filter(isActionCandidate),
+      older: olderCandidates.filter(({ id }) => !ids.has(id)),
       runs: list.filter(isRunNotification).slice(0, MOST_PREVIEWS),
     }
-  }, [notifications])
+  }, [notifications, olderCandidates])
   const candidates = useInboxDetails(groups.candidates)
+  const older = useInboxDetails(groups.older)
   const runs = useInboxDetails(previews ? groups.runs : NONE)
 
   return useMemo(() => {
     const { list } = groups
-    const details = new Map([...runs.details, ...candidates.details])
-    const needs = list.filter(({ id }) => isInboxItemActionable(details.get(id)))
+    const details = new Map([...runs.details, ...older.details, ...candidates.details])
+    const needs = [...list, ...groups.older].filter(({ id }) => isInboxItemActionable(details.get(id)))
     const checking = candidates.isLoading
       ? groups.candidates
           .filter(({ id }) => takesPlace(details.get(id)))
@@ -123,7 +127,7 @@ export function useInboxSections({ previews = false } = {}): InboxSections {
       updates: list.filter((one) => !above.has(one)),
       details,
       checkingCount: checking.length,
-      unreadCount: list.filter(({ isRead }) => !isRead).length,
+      unreadCount: [...new Set([...list, ...needs])].filter(({ isRead }) => !isRead).length,
     }
-  }, [status, groups, runs.details, candidates.details, candidates.isLoading])
+  }, [status, groups, runs.details, older.details, candidates.details, candidates.isLoading])
 }

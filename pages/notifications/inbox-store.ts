@@ -13,6 +13,8 @@ export interface Inbox {
   /** Newest first: the latest ones, and the older ones that were asked for. */
   notifications: readonly InboxNotification[]
   hasMore: boolean
+  /** Older ones, not among them, that may still wait for the user. */
+  olderCandidates: readonly InboxNotification[]
   unreadCount: number
   /** Another one whenever the connection had to begin anew. */
   client: InboxClient | null
@@ -31,6 +33,7 @@ export const useInboxStore = createAtomStore<Inbox>(() => ({
   status: 'loading',
   notifications: [],
   hasMore: false,
+  olderCandidates: [],
   unreadCount: 0,
   client: null,
   refresh: () => {},
@@ -38,3 +41,9 @@ export const useInboxStore = createAtomStore<Inbox>(() => ({
   read: nothing,
   readAll: nothing,
 }))
+
+/** All that are known, each findable by its id. */
+export const knownNotifications = ({ notifications, olderCandidates }: Inbox): InboxNotification[] => [
+  ...notifications,
+  ...olderCandidates,
+]

@@ -238,8 +238,8 @@ describe('the list', () => {
       ),
     )
     const read = vi.fn(async () => {})
-    useInboxStore.setState({ read })
-    await fill(...ids.map(approval))
+    useInboxStore.setState({ read, olderCandidates: [approval('39')] })
+    await fill(...ids.slice(0, 39).map(approval))
     await show(
       <>
         <InboxActivity />

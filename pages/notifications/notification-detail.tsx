@@ -16,7 +16,7 @@ import { LoadingBars, idBeginning, UserChip } from './detail-parts'
 import { detailLink, detailSubject, openAccessRequest, targetOf } from './detail-texts'
 import { markNotificationRead } from './inbox'
 import { isJamItem, isWaiting } from './inbox-item'
-import { useInboxStore } from './inbox-store'
+import { knownNotifications, useInboxStore } from './inbox-store'
 import type { InboxNotification } from './notification-body'
 import { decideAccess } from './use-inbox-decision'
 import { useDetailPlace, useNotificationDetails } from './use-notification-details'
@@ -29,8 +29,8 @@ interface NotificationDetailProps {
 
 /** One notification in full, in which the user can finish what it asks for. */
 export function NotificationDetail({ notificationId, onLeave }: NotificationDetailProps) {
-  const notification = useInboxStore(({ notifications }) =>
-    notifications.find(({ id }) => id === notificationId),
+  const notification = useInboxStore((inbox) =>
+    knownNotifications(inbox).find(({ id }) => id === notificationId),
   )
   const isLoading = useInboxStore(({ status }) => status === 'loading')
   if (notification)

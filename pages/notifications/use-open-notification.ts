@@ -4,7 +4,7 @@ import { notificationsApi } from '@/core/endpoints/notifications'
 import { ROUTES } from '@/core/paths'
 import { wait } from '@/core/wait'
 import { markNotificationRead } from './inbox'
-import { useInboxStore } from './inbox-store'
+import { knownNotifications, useInboxStore } from './inbox-store'
 import type { InboxNotification } from './notification-body'
 import { isRunNotification } from './notification-kinds'
 import { notificationMessagePath, notificationRunPath, threadPath } from './notification-routes'
@@ -14,7 +14,7 @@ const PATIENCE_MS = 5000
 
 /** Of a notification that the desktop host has shown, a page that was hidden may hear a little later. */
 async function findNotification(id: string): Promise<InboxNotification | undefined> {
-  const find = () => useInboxStore.getState().notifications.find((one) => one.id === id)
+  const find = () => knownNotifications(useInboxStore.getState()).find((one) => one.id === id)
   const mayCome = () => useInboxStore.getState().status !== 'off'
   if (!find()) useInboxStore.getState().refresh()
   for (const end = Date.now() + PATIENCE_MS; !find() && mayCome() && Date.now() < end;) await wait(50)
