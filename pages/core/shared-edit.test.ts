@@ -27,7 +27,7 @@ test.each<[Files, Files]>([
   [{ b: '1' }, { a: 'theirs', b: '1' }],
   [{ a: 'mine', b: '1' }, { b: '1' }],
 ])('a save of %j over %j asks first', (mine, theirs) => {
-  const conflict = new ChangedElsewhere<Files>(theirs, ['a'])
+  const conflict = new ChangedElsewhere(['a'])
   expect(() => joinChanges<Files>({ a: '1', b: '1' }, mine, theirs)).toThrow(conflict)
 })
 

@@ -5,15 +5,11 @@
 import { deepEqual } from './deep-equal'
 
 /** Others have changed the same since it was read. Nothing was saved: the user sees both, and decides. */
-export class ChangedElsewhere<Value extends object> extends Error {
+export class ChangedElsewhere extends Error {
   override readonly name = 'ChangedElsewhere'
 
-  constructor(
-    /** What the service holds now. It is what the next save is made from, whichever text the user keeps. */
-    readonly theirs: Value,
-    /** The members that both have changed, each in another way. */
-    readonly members: readonly (keyof Value & string)[],
-  ) {
+  /** The members that both have changed, each in another way; none of what is one text. */
+  constructor(readonly members: readonly string[] = []) {
     super('Somebody else has changed this since you began.')
   }
 }
@@ -24,14 +20,14 @@ export class ChangedElsewhere<Value extends object> extends Error {
  */
 export function joinChanges<Value extends object>(base: Value, mine: Value, theirs: Value): Value {
   const joined = { ...theirs }
-  const conflicts: (keyof Value & string)[] = []
+  const conflicts: string[] = []
   for (const name of Object.keys({ ...base, ...mine }) as (keyof Value & string)[]) {
     if (deepEqual(mine[name], base[name]) || deepEqual(mine[name], theirs[name])) continue
     if (!deepEqual(theirs[name], base[name])) conflicts.push(name)
     else if (name in mine) joined[name] = mine[name]
     else delete joined[name]
   }
-  if (conflicts.length > 0) throw new ChangedElsewhere(theirs, conflicts)
+  if (conflicts.length > 0) throw new ChangedElsewhere(conflicts)
   return joined
 }
 

@@ -9,7 +9,6 @@ interface SegmentsProps<Value extends string> {
   /** For one outside a field. */
   label?: string
   options: readonly { value: Value; label: ReactNode }[]
-  className?: string
 }
 
 /** One of two or three short words, all of them in view. */
@@ -18,7 +17,6 @@ export function Segments<Value extends string>({
   onValueChange,
   label,
   options,
-  className,
 }: SegmentsProps<Value>) {
   return (
     <ToggleGroup.Root
@@ -28,7 +26,7 @@ export function Segments<Value extends string>({
       onValueChange={(next) => next && onValueChange(next as Value)}
       aria-label={label}
       {...useFieldControl()}
-      className={cn('inline-flex shrink-0 rounded-lg bg-selected p-0.5', className)}
+      className="inline-flex shrink-0 rounded-lg bg-selected p-0.5"
     >
       {options.map((option) => (
         <ToggleGroup.Item

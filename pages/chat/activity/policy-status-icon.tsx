@@ -6,17 +6,15 @@ import type { policyStepStatus } from '../engine/message/policy'
 
 interface PolicyStatusIconProps {
   status: ReturnType<typeof policyStepStatus>
-  className?: string
 }
 
 /** How far a held tool call has come. */
-export function PolicyStatusIcon({ status, className }: PolicyStatusIconProps) {
-  if (status === 'running')
-    return <Spinner label="Running" className={cn('size-3.5 text-primary', className)} />
+export function PolicyStatusIcon({ status }: PolicyStatusIconProps) {
+  if (status === 'running') return <Spinner label="Running" className="size-3.5 text-primary" />
   const [Glyph, label, tint] =
     status === 'failed' ? [CircleX, 'Failed', 'text-danger'] : [CircleCheck, 'Completed', 'text-primary']
   return (
-    <DrawnImage label={label} className={cn('inline-flex', tint, className)}>
+    <DrawnImage label={label} className={cn('inline-flex', tint)}>
       <Glyph className="size-3.5" />
     </DrawnImage>
   )

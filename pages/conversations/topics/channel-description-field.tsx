@@ -38,7 +38,7 @@ export function ChannelDescriptionField({
       const theirs = (await topicsApi.get(id)).description ?? ''
       if (!isChangedElsewhere(edit, theirs)) return
       show(theirs)
-      throw new ChangedElsewhere({ description: theirs }, ['description'])
+      throw new ChangedElsewhere()
     },
     save: async ({ text }) => {
       await topicsApi.update(id, { description: text })

@@ -170,7 +170,7 @@ function describePart(key: string, flows: readonly EditedFlow[]) {
 
 /** The first of the parts on which the user has to decide. */
 export function conflictOf(
-  { members: [key = ''] }: ChangedElsewhere<Parts>,
+  { members: [key = ''] }: ChangedElsewhere,
   origin: FlowOrigin,
   mine: EditedFlow,
   latest: EditedFlow,

@@ -11,7 +11,6 @@ import type { BranchStubData, JoinEndData } from './layout-flow-graph'
 interface AddStepButtonProps {
   title: string
   onAdd: (x: number, y: number) => void
-  className?: string
 }
 
 /** The step picker opens where it was clicked, or beside it when it was pressed by key. */
@@ -21,7 +20,7 @@ export function pointOf(event: MouseEvent): [x: number, y: number] {
   return [right, bottom]
 }
 
-export function AddStepButton({ title, onAdd, className }: AddStepButtonProps) {
+export function AddStepButton({ title, onAdd }: AddStepButtonProps) {
   return (
     <button
       type="button"
@@ -39,7 +38,6 @@ export function AddStepButton({ title, onAdd, className }: AddStepButtonProps) {
         'nodrag nopan pointer-events-auto relative grid size-5 shrink-0 place-items-center rounded-full border',
         'border-border-control bg-surface-raised text-muted-foreground transition-colors',
         'hover:border-primary hover:bg-primary hover:text-primary-foreground [&_svg]:size-3',
-        className,
       )}
     >
       <Plus />

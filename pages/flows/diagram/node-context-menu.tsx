@@ -3,7 +3,7 @@ import { type ReactElement, type RefObject, useRef } from 'react'
 import { ContextMenu, MenuItem, MenuSeparator } from '@/ui/menu'
 import { useFlowBuilderStore } from '../builder/flow-store'
 import { edgesFrom, findNode } from '../graph/read-graph'
-import { isBranchingNodeType } from '../steps/step-kinds'
+import { isBranchingNodeType, isTrigger as isTriggerStep } from '../steps/step-kinds'
 import { deleteStep, focusStep } from './canvas-keys'
 
 interface NodeMenuProps {
@@ -24,8 +24,8 @@ function NodeMenuItems({
   onGoOn: (goOn: () => void) => void
 }) {
   const { graph, clipboard, ...store } = useFlowBuilderStore()
-  const type = findNode(graph, nodeId)?.type ?? ''
-  const isTrigger = type === 'TRIGGER'
+  const { type = '' } = findNode(graph, nodeId) ?? {}
+  const isTrigger = isTriggerStep({ type })
   const isBranching = isBranchingNodeType(type)
   const isLast = edgesFrom(graph, nodeId).length === 0
   return (

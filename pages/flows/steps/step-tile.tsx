@@ -7,14 +7,13 @@ interface StepTileProps {
   logoUrl?: string | undefined
   /** Classes for the icon's tile. */
   accent: string
-  className?: string | undefined
   children: ReactNode
 }
 
 /** The square at the head of a card. */
-export function StepTile({ logoUrl, accent, className, children }: StepTileProps) {
+export function StepTile({ logoUrl, accent, children }: StepTileProps) {
   const [failedUrl, setFailedUrl] = useState<string>()
-  const tile = cn('grid size-8 shrink-0 place-items-center rounded-[9px]', className)
+  const tile = 'grid size-8 shrink-0 place-items-center rounded-[9px]'
   if (logoUrl && logoUrl !== failedUrl)
     return (
       <span className={cn(tile, 'bg-white ring-1 ring-border')}>

@@ -21,8 +21,8 @@ interface OpenEditor {
   base?: McpServerDraft
   /** The new server for which a sign-in has begun: it exists already when that is tried again. */
   begun?: string
-  /** Somebody else has changed the same. */
-  conflict?: ChangedElsewhere<McpServerDraft>
+  /** How the server is now, where somebody else has changed the same, and on what the user has yet to decide. */
+  conflict?: { theirs: McpServerDraft; undecided: readonly (keyof McpServerDraft)[] }
 }
 
 /** By place and workspace. Whoever looks something up in the secrets finds the dialog as it was. */
@@ -87,13 +87,14 @@ export function useMcpEditor(operations: McpOperations, place: string) {
   /** What others have made of the server meanwhile, with one's own changes on top; none where the user has to decide. */
   const joined = async (edited: McpServerDraft): Promise<McpServerDraft | undefined> => {
     const { data } = await servers.refetch()
-    const theirs = data?.find(({ id }) => id === edited.id)
-    if (!base || !theirs) return edited
+    const latest = data?.find(({ id }) => id === edited.id)
+    if (!base || !latest) return edited
+    const theirs = mcpServerToDraft(latest)
     try {
-      return joinChanges(base, edited, mcpServerToDraft(theirs))
+      return joinChanges(base, edited, theirs)
     } catch (failure) {
       if (!(failure instanceof ChangedElsewhere)) throw failure
-      change({ conflict: failure as ChangedElsewhere<McpServerDraft> })
+      change({ conflict: { theirs, undecided: failure.members as (keyof McpServerDraft)[] } })
       return undefined
     }
   }
@@ -141,14 +142,13 @@ export function useMcpEditor(operations: McpOperations, place: string) {
       {...{ draft, takenNames, secretNames, error, busy, testFailed, signingIn }}
       testing={testing && busy}
       redirectUri={redirectUri.data}
-      conflicts={(conflict?.members ?? []).map((name) => {
-        const { theirs, members } = conflict!
-        const others = members.filter((member) => member !== name)
+      conflicts={(conflict?.undecided ?? []).map((name) => {
+        const { theirs, undecided } = conflict!
         const decide = (changes: Partial<OpenEditor>) =>
           change({
             ...changes,
             base: { ...base!, [name]: theirs[name] },
-            conflict: new ChangedElsewhere(theirs, others),
+            conflict: { theirs, undecided: undecided.filter((one) => one !== name) },
           })
         return {
           name,

@@ -23,8 +23,7 @@ export function useProjectInstructions(projectId: string) {
     check: async () => {
       const { instructions } = await projectsApi.getInstructions(projectId)
       show(instructions)
-      if (unsavedInstructions.isChangedElsewhere(projectId, instructions))
-        throw new ChangedElsewhere({ instructions }, ['instructions'])
+      if (unsavedInstructions.isChangedElsewhere(projectId, instructions)) throw new ChangedElsewhere()
     },
     /** Answers the text as it is stored now. */
     save: async (text: string): Promise<string> => {

@@ -52,7 +52,7 @@ async function checkSave({ content: _mine, isRepeated, ...file }: Save): Promise
     // The copy here may be behind the store that it is saved to.
     const found = await readProjectTextFile({ ...file, forceSync: file.fileSystemType !== 'git' })
     projectTextFileCache.set(key, found)
-    if (projectFileDrafts.isChangedElsewhere(key, found)) throw new ChangedElsewhere({ found }, ['found'])
+    if (projectFileDrafts.isChangedElsewhere(key, found)) throw new ChangedElsewhere()
   } catch (failure) {
     if (!isFileMissing(failure)) throw failure
     if (!isRepeated) throw new Error(GONE, { cause: failure })
