@@ -1,8 +1,11 @@
 // @vitest-environment happy-dom
-import { act, render, screen } from '@testing-library/react'
+import { act, fireEvent, render, screen, waitFor } from '@testing-library/react'
 import { expect, it, vi } from 'vitest'
 import { chatFilesApi } from '@/core/endpoints/chat-files'
+import { projectsApi } from '@/core/endpoints/projects'
 import { TooltipProvider } from '@/ui/tooltip'
+import { PlaceOfConversation } from '../place/conversation-place'
+import { projectFilesRefresh } from '../place/selected-project-files'
 import { MessageAttachments } from './message-attachments'
 import { cacheUploadedFiles, createFilePreviewUrls, revokePreviewUrls } from './upload-cache'
 
@@ -43,4 +46,17 @@ it('shows a picture that could not be loaded when the network is back', async ()
   load.mockResolvedValue(new Blob(['x'], { type: 'image/png' }))
   act(() => void window.dispatchEvent(new Event('online')))
   expect(await screen.findByRole('img', { name: 'cap.png' })).toBeTruthy()
+})
+
+it('shows among the files of the project what was saved there', async () => {
+  vi.spyOn(projectsApi, 'uploadFromChat').mockResolvedValue(null)
+  render(
+    <PlaceOfConversation projectId="P">
+      <MessageAttachments localMedia={[]} fileKeys={['upload/4/notes.txt']} urlMedia={[]} />
+    </PlaceOfConversation>,
+    { wrapper: TooltipProvider },
+  )
+  const known = projectFilesRefresh.getState()
+  fireEvent.click(screen.getByRole('button', { name: 'Save to Files' }))
+  await waitFor(() => expect(projectFilesRefresh.getState()).not.toEqual(known), { timeout: 10_000 })
 })

@@ -4,11 +4,13 @@ import { type DragEvent, type MouseEvent, type ReactNode, useState } from 'react
 import { chatFilesApi } from '@/core/endpoints/chat-files'
 import { projectsApi } from '@/core/endpoints/projects'
 import { messageOf } from '@/core/message-of'
+import { outdatePath } from '@/files/file-refresh'
 import { cn } from '@/ui/cn'
 import { FileName } from '@/ui/file-name'
 import { Spinner } from '@/ui/spinner'
 import { Tooltip } from '@/ui/tooltip'
 import { useConversationPlace } from '../place/conversation-place'
+import { refreshProjectFiles } from '../place/selected-project-files'
 import { setChatMediaDragData } from './drag-data'
 import { getCachedUploadFile, getPreviewedFile, isLocalObjectUrl } from './upload-cache'
 import { useOutsidePicture } from './outside-picture'
@@ -148,6 +150,9 @@ function FileAttachment({ mediaKey }: { mediaKey: string }) {
     try {
       await projectsApi.uploadFromChat(projectId, mediaKey)
       setSaving({ state: 'saved' })
+      // It may have taken the place of another one.
+      outdatePath(projectId, name)
+      refreshProjectFiles()
     } catch (failure) {
       setSaving({ state: 'idle', error: messageOf(failure, 'Failed to save to Files') })
     }
