@@ -178,15 +178,15 @@ test('a file that another program holds open is replaced later, and leaves no ol
 
 test('a link in a project has nothing written or deleted outside of it, and one that stays inside stays a link', async () => {
   const outside = join(root, '../../outside')
-  writeFiles(outside, { a: 'mine' })
+  writeFiles(outside, { a: 'mine', c: '' })
   mkdirSync(root, { recursive: true })
   symlinkSync(outside, join(root, 'link'))
   symlinkSync('here', join(root, 'inside'))
   writeFiles(root, { here: 'before' })
-  serve([row('link/a'), row('link/b'), row('link/c/'), tombstone('link/a'), row('inside')])
+  serve([row('link/a'), row('link/b'), row('link/d/'), tombstone('link/c'), row('inside')])
   expect(await sync()).toEqual({ success: true, ...counts(1, 0, 0) })
   expect(readFileSync(join(root, 'here'), 'utf8')).toBe('inside')
-  expect(readdirSync(outside)).toEqual(['a'])
+  expect(readdirSync(outside)).toEqual(['a', 'c'])
   expect(readFileSync(join(outside, 'a'), 'utf8')).toBe('mine')
 })
 
