@@ -365,9 +365,11 @@ test.each([
   expectAllWork()
 })
 
-test('a branch that a power cut has emptied gets its commits back', async () => {
-  const { root, sync, expectAllWork } = await withSession()
-  writeFiles(root, { '.git/refs/heads/work': '' })
+test('branches that a power cut has emptied get their commits back, those of the remote too', async () => {
+  const { root, sync, push, expectAllWork } = await withSession()
+  push({ 'README.md': 'two\n' })
+  await sync()
+  writeFiles(root, { '.git/refs/heads/work': '', '.git/refs/remotes/origin/main': '' })
   expect(await sync()).toEqual(unchanged)
   expectAllWork()
 })

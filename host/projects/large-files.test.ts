@@ -1,12 +1,12 @@
 import { spawnSync } from 'node:child_process'
-import { readFileSync } from 'node:fs'
+import { readFileSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
 
 import { expect, test } from 'vitest'
 
 import { checkoutLocalGitRef } from './session-checkout'
 import { commitAndPushLocalGitSession } from './session-push'
-import { access, author, gitAs, session, startGitProject, writeFiles } from './testing'
+import { access, author, commit, gitAs, session, startGitProject, writeFiles } from './testing'
 
 const hasTool = spawnSync('git', ['lfs', 'version']).status === 0
 const ATTRIBUTES = { '.gitattributes': '*.bin filter=lfs diff=lfs merge=lfs -text' }
@@ -81,4 +81,14 @@ test.skipIf(!hasTool)('nothing is published whose large files can’t be uploade
   expect(gitAs(remote, 'branch', '--list', 'work')).toBe('')
   replaceGit(realGit)
   expect(await push()).toMatchObject({ success: true })
+})
+
+test.skipIf(!hasTool)('what git-lfs can’t take is not committed whole', async () => {
+  const { root, worktree, sync, startSession } = startProject()
+  await sync()
+  startSession()
+  writeFiles(worktree, { 'a.bin': 'a large file' })
+  rmSync(join(root, '.git/lfs'), { recursive: true, force: true })
+  writeFiles(root, { '.git/lfs': 'in the way' })
+  expect(await commit()).toMatchObject({ success: false })
 })

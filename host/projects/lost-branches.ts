@@ -4,12 +4,12 @@ import { join } from 'node:path'
 const textOf = (file: string): Promise<string | null> => readFile(file, 'utf8').catch(() => null)
 
 /**
- * A power cut can leave the file of a branch empty: git then finds neither its commits nor a way to fetch. Its log
- * still names the last one.
+ * A power cut can leave the file of a branch empty, also of one of the remote: git then finds neither its commits nor a
+ * way to fetch. Its log still names the last one.
  */
 export async function restoreLostBranches(root: string): Promise<void> {
-  const branches = join(root, '.git/refs/heads')
-  const logs = join(root, '.git/logs/refs/heads')
+  const branches = join(root, '.git/refs')
+  const logs = join(root, '.git/logs/refs')
   for (const name of await readdir(branches, { recursive: true }).catch(() => [])) {
     if ((await textOf(join(branches, name))) !== '') continue
     const last = (await textOf(join(logs, name)))?.trim().split('\n').at(-1)

@@ -4,6 +4,8 @@ import { dirname, join } from 'node:path'
 
 import { expect, test } from 'vitest'
 
+import { git } from './git'
+import { parseInstallationAuthUrl } from './installation-auth'
 import { statusLocalGitSession } from './project-git-session'
 import { commitAndPushLocalGitSession, pushLocalGitSessionBranch } from './session-push'
 import { access, author, commit, gitAs, PUBLIC_URL, session, startSession, writeFiles } from './testing'
@@ -137,6 +139,7 @@ test('only a commit that the user asks for runs the hooks of a repository, and n
     root,
     worktree,
     remote,
+    credentials,
     push: colleaguePushes,
     sync,
   } = await startSession(
@@ -161,6 +164,21 @@ test('only a commit that the user asks for runs the hooks of a repository, and n
   const ran = readFileSync(join(root, 'ran'), 'utf8')
   expect(ran).toContain('hooks/pre-commit')
   expect(ran).not.toMatch(/pre-push|post-rewrite|secret|AUTHORIZATION/)
+  const installation = parseInstallationAuthUrl(credentials.authenticated_clone_url)!
+  await git(worktree, ['push', '--dry-run', remote], { withHooks: true, installation })
+  expect(readFileSync(join(root, 'ran'), 'utf8')).toBe(ran)
+})
+
+test('what a submodule has not published holds up no push', async () => {
+  const { root, worktree } = await startSession()
+  const submodule = join(worktree, 'library')
+  gitAs(worktree, 'init', submodule)
+  gitAs(submodule, 'commit', '--allow-empty', '-m', 'Published')
+  gitAs(submodule, 'update-ref', 'refs/remotes/origin/main', 'HEAD')
+  gitAs(submodule, 'commit', '--allow-empty', '-m', 'Not yet')
+  gitAs(root, 'config', 'push.recurseSubmodules', 'check')
+  await commit()
+  expect(await push()).toEqual({ success: true })
 })
 
 test('what files are filtered with has no part in the token', async () => {
