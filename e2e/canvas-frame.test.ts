@@ -121,6 +121,15 @@ test('a canvas gets nothing out of its frame, and has no power over the page', {
     await use.catch(() => {}) // refused, as it should be
   }
   expect(held).toEqual([])
+  await canvas.evaluate(() => {
+    addEventListener('click', () => {
+      getSelection()!.selectAllChildren(document.body)
+      document.title = document.execCommand('copy') ? 'Copied' : 'Refused'
+    })
+  })
+  await clickFrame(canvasPage, 'powers', {})
+  await expect.poll(() => canvas.title()).toMatch(/Copied|Refused/)
+  expect(await canvas.title()).toBe('Refused')
   await tryRoads(canvasPage, 'canvas', { ...closedRoads, ...openRoads })
 
   // Each road leads somewhere when nothing but a sandbox closes it. By then, a canvas's would have got there too.
