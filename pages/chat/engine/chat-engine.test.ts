@@ -198,6 +198,20 @@ test('what the backend tells of the user’s own changes takes back no later one
   expect(shown()).toEqual(['Third', '❤️'])
 })
 
+test('a reaction that a broken line has swallowed doesn’t come back with the next one', async () => {
+  backend.rows = [stored(1)]
+  backend.connect()
+  const engine = await open()
+  backend.isDeaf = true
+  await engine.operations.toggleReaction(uuid(1), '👍')
+  backend.lose()
+  backend.connect()
+  await pass(2000)
+  const reactions = [{ emoji: '🎉', count: 1, user_ids: ['ann'] }]
+  backend.tell({ type: 'reaction_updated', message_id: uuid(1), reactions })
+  expect(engine.getSnapshot().messages[0]!.reactions).toEqual(reactions)
+})
+
 test('what isn’t stored yet can’t be changed, and says so', async () => {
   const engine = await open()
   const { operations } = engine

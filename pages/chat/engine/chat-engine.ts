@@ -230,6 +230,7 @@ export class ChatEngine {
     })
     if (reconnectEpoch === this.reconnectEpoch) return
     this.reconnectEpoch = reconnectEpoch
+    this.actions.forgetToggled()
     if (this.sessionId) this.resyncNow('reconnect')
   }
 

@@ -132,6 +132,11 @@ export class MessageActions {
     }
   }
 
+  /** What went out on a connection that is gone may be lost: from now on, the backend alone knows. */
+  forgetToggled(): void {
+    this.toggled.clear()
+  }
+
   /** The backend's state, which may be older than what the user has done here since. */
   takeReactions(messageId: string, told: MessageReaction[]): void {
     const { currentUserId = '' } = this.core.options
