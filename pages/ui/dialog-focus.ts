@@ -1,5 +1,6 @@
 import { type MouseEvent, useCallback, useRef } from 'react'
 import { shownPath } from '@/core/accounts/navigate-to'
+import { editorInUse } from '@/core/writing-place'
 
 const DOUBLE_CLICK_MS = 500
 
@@ -14,14 +15,14 @@ function focusPlace(place: HTMLElement | null = document.querySelector('main')):
 
 const shownPage = (): string => shownPath().replace(/\?.*/, '')
 
-/** For whatever floats: when it has led to another page, that page has the focus and not what opened it. */
+/** For whatever floats: what it has led to, or what somebody writes in by now, has the focus and not what opened it. */
 export function usePageFocus() {
   const openedOn = useRef('')
   const ref = useCallback((content: HTMLElement | null) => {
     if (content) openedOn.current = shownPage()
   }, [])
   const onCloseAutoFocus = (event: Event) => {
-    if (shownPage() === openedOn.current) return
+    if (!editorInUse() && shownPage() === openedOn.current) return
     event.preventDefault()
     // The page may have put it into a field of its own.
     if (document.activeElement === document.body) focusPlace()

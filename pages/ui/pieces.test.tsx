@@ -11,6 +11,7 @@ import { IconByName } from './icon-by-name'
 import { Input } from './input'
 import { ListRow } from './list-row'
 import { ContextMenu, MenuItem } from './menu'
+import { Popover } from './popover'
 import { Select, SelectItem } from './select'
 import { TooltipProvider } from './tooltip'
 import { usePanelResize } from './use-panel-resize'
@@ -140,6 +141,26 @@ test('a dialog whose opener is gone leaves the focus where that stood', async ()
   fireEvent.click(button)
   fireEvent.keyDown(await screen.findByRole('dialog'), { key: 'Escape' })
   await waitFor(() => expect(document.activeElement).toBe(screen.getByRole('complementary')))
+})
+
+test('what floats gives the focus back, unless somebody writes elsewhere by now', async () => {
+  render(
+    <>
+      <Popover trigger={<button type="button">News</button>} label="News">
+        <button type="button">Read</button>
+      </Popover>
+      <Input aria-label="Search" />
+    </>,
+  )
+  const [trigger, field] = [screen.getByText('News'), screen.getByRole('textbox')]
+  for (const writesElsewhere of [false, true]) {
+    fireEvent.click(trigger)
+    fireEvent.keyDown(await screen.findByRole('dialog'), { key: 'Escape' })
+    if (writesElsewhere) field.focus()
+    else await waitFor(() => expect(document.activeElement).toBe(trigger))
+  }
+  await new Promise((resolve) => setTimeout(resolve)) // by then the focus would have gone back
+  expect(document.activeElement).toBe(field)
 })
 
 test('a row opens once by a press or two, and shows its menu on a secondary press', async () => {
