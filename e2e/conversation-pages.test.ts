@@ -213,7 +213,7 @@ test('another tool posts into a channel until its webhook is deleted', async () 
   expect(await post()).toBe(false)
 })
 
-test('each channel opens without its settings', async () => {
+test('each channel opens without its settings, and a project with its panel', async () => {
   const page = await app.enter()
   const settingsOf = (channel: string) =>
     page.locator(`aside[aria-label="${channel} settings"]`).evaluateAll(([panel]) => panel?.clientWidth)
@@ -222,6 +222,9 @@ test('each channel opens without its settings', async () => {
   await expect.poll(() => settingsOf('launch')).toBeGreaterThan(0)
   await page.getByText('design', { exact: true }).click()
   await expect.poll(() => settingsOf('design')).toBe(0)
+  await page.reload()
+  await page.getByTitle('Storefront').click()
+  await page.getByRole('complementary', { name: 'Storefront panel' }).waitFor()
 })
 
 test('a message is forwarded to people and a conversation at once', async () => {

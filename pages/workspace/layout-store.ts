@@ -35,6 +35,8 @@ export const useLayoutStore = createAtomStore<LayoutState>((set) => ({
 
 interface RightPanelState {
   open: boolean
+  /** For the pages that share it, while one is shown that doesn't. */
+  openElsewhere?: boolean | undefined
   width: number
   setOpen: (open: boolean) => void
   setWidth: (width: number) => void
@@ -49,7 +51,10 @@ export const useRightPanelStore = createAtomStore(
       setOpen: (open) => set({ open }),
       setWidth: (width) => set({ width }),
     }),
-    { name: 'orvel:right-panel' },
+    {
+      name: 'orvel:right-panel',
+      partialize: ({ open, openElsewhere = open, width }) => ({ open: openElsewhere, width }),
+    },
   ),
 )
 

@@ -58,14 +58,14 @@ function useSettingsPlace(topicId: string | null): void {
   useLayoutEffect(() => {
     if (topicId === null) return undefined
     const { open: wasOpen, setOpen } = useRightPanelStore.getState()
-    setOpen(false)
+    useRightPanelStore.setState({ open: false, openElsewhere: wasOpen })
     const ends = [
       useRightPanelStore.subscribe(({ open }) => open && ArtifactPanelStore.getState().hidePanel()),
       ArtifactPanelStore.subscribe(({ panelOpen }) => panelOpen && setOpen(false)),
     ]
     return () => {
       for (const end of ends) end()
-      setOpen(wasOpen)
+      useRightPanelStore.setState({ open: wasOpen, openElsewhere: undefined })
     }
   }, [topicId])
 }
