@@ -153,12 +153,14 @@ test('what floats gives the focus back, unless somebody writes elsewhere by now'
     </>,
   )
   const [trigger, field] = [screen.getByText('News'), screen.getByRole('textbox')]
-  for (const writesElsewhere of [false, true]) {
+  const openAndClose = async () => {
     fireEvent.click(trigger)
     fireEvent.keyDown(await screen.findByRole('dialog'), { key: 'Escape' })
-    if (writesElsewhere) field.focus()
-    else await waitFor(() => expect(document.activeElement).toBe(trigger))
   }
+  await openAndClose()
+  await waitFor(() => expect(document.activeElement).toBe(trigger))
+  await openAndClose()
+  field.focus()
   await new Promise((resolve) => setTimeout(resolve)) // by then the focus would have gone back
   expect(document.activeElement).toBe(field)
 })
