@@ -255,6 +255,7 @@ test.each([
     'mine\n',
     'mine, too\n',
   ])
+  expect(readdirSync(join(root, '.git')).join()).not.toContain('.kept-')
 })
 
 test.each(['.orvel', '.ORVEL/worktrees', '.orvel/worktrees/s2/HEAD'])(

@@ -26,6 +26,12 @@ function startProject() {
   return project
 }
 
+/** What the remote has for the note at a revision. */
+function published(remote: string, revision: string): string {
+  const [, id = ''] = /^oid sha256:(.+)$/m.exec(gitAs(remote, 'show', revision)) ?? []
+  return readFileSync(join(remote, '.git/lfs/objects', id.slice(0, 2), id.slice(2, 4), id), 'utf8')
+}
+
 test.skipIf(!hasTool)('large files arrive and leave whole, and commits hold their notes', async () => {
   const { root, worktree, remote, push: colleaguePushes, sync } = startProject()
   const contents = (...files: string[]) => files.map((file) => readFileSync(file, 'utf8'))
@@ -48,9 +54,7 @@ test.skipIf(!hasTool)('large files arrive and leave whole, and commits hold thei
     'of a colleague',
     'of the agent',
   ])
-  const [, id = ''] = /^oid sha256:(.+)$/m.exec(gitAs(remote, 'show', 'work:c.bin')) ?? []
-  const published = join(remote, '.git/lfs/objects', id.slice(0, 2), id.slice(2, 4), id)
-  expect(contents(published)).toEqual(['of the agent'])
+  expect(published(remote, 'work:c.bin')).toBe('of the agent')
 })
 
 test.skipIf(!hasTool)('large files that can’t be had hold up nothing else, and come later', async () => {
@@ -91,4 +95,18 @@ test.skipIf(!hasTool)('what git-lfs can’t take is not committed whole', async 
   rmSync(join(root, '.git/lfs'), { recursive: true, force: true })
   writeFiles(root, { '.git/lfs': 'in the way' })
   expect(await commit()).toMatchObject({ success: false })
+})
+
+test.skipIf(!hasTool)('large files of commits that wait for their push outlive a damaged clone', async () => {
+  const { root, remote, worktree, sync, startSession } = startProject()
+  await sync()
+  startSession()
+  for (const content of ['the first version', 'the second']) {
+    writeFiles(worktree, { 'a.bin': content })
+    await commit()
+  }
+  writeFiles(root, { '.git/HEAD': '' })
+  expect(await sync()).toMatchObject({ success: true, downloaded: 1 })
+  expect(await push()).toMatchObject({ success: true })
+  expect(published(remote, 'work~:a.bin')).toBe('the first version')
 })

@@ -67,7 +67,7 @@ export async function pushLargeFiles(
   try {
     await git(worktree, ['lfs', 'push', remote, commit], accessOf(installation))
   } catch (error) {
-    const words = error instanceof GitFailure ? error.stderr.trim() : ''
+    const words = error instanceof GitFailure ? (error.stderr || error.stdout).trim() : ''
     const reason = words.includes('is not a git command') ? 'git-lfs is not installed.' : words
     const failure = 'The large files of this branch could not be uploaded, so nothing was published.'
     throw new Error(`${failure} ${reason}`, { cause: error })

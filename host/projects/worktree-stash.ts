@@ -115,7 +115,8 @@ async function holdsWork(repository: string): Promise<boolean> {
 
 /** Takes over all commits, changes noted for the next commit, branches and worktrees that another one has. */
 async function adoptRepository(repository: string, old: string): Promise<void> {
-  await moveMissing(join(old, 'objects'), join(repository, 'objects'))
+  for (const objects of ['objects', 'lfs/objects'])
+    await moveMissing(join(old, objects), join(repository, objects))
   await adoptShallowCommits(repository, old)
   if (existsSync(join(old, 'refs'))) {
     await makeReadable(repository)
