@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
+import { afterEach, beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest'
 import { authState } from '@/core/accounts/auth-state'
 import * as userKey from '@/core/accounts/user-key'
 import * as snapshots from '@/core/chat-snapshots'
@@ -521,6 +521,35 @@ test('what was typed before the application was closed offline goes out in its n
   otherWindow.delete('user-local-2')
   expect(storage.size).toBe(0)
   vi.unstubAllGlobals()
+})
+
+test('what one window has written the others send only when it is gone, and one of them alone', () => {
+  const storage = new Map<string, string>()
+  const queues = new Map<string, (() => void)[]>()
+  const request = (name: string, hold: () => void) => {
+    const queue = [...(queues.get(name) ?? []), hold]
+    queues.set(name, queue)
+    if (queue.length === 1) hold()
+    return new Promise(() => {})
+  }
+  vi.stubGlobal('navigator', { locks: { request } })
+  vi.stubGlobal('localStorage', {
+    getItem: (key: string) => storage.get(key) ?? null,
+    setItem: (key: string, text: string) => storage.set(key, text),
+  })
+  onTestFinished(() => void vi.unstubAllGlobals())
+  const row = { id: 'user-local-1', message: 'Hello', isUser: true, timestamp: new Date(5) }
+  const payload = { type: 'message', content: 'Hello', request_id: 'r' } as const
+  new Outbox('key').add(row, payload)
+  const others = [new Outbox('key'), new Outbox('key')]
+  const sendLost = () =>
+    others.map((outbox) => {
+      outbox.settle(row.id, 0, true)
+      return outbox.take(0)
+    })
+  expect(sendLost()).toEqual([[], []])
+  for (const [, next] of queues.values()) next?.()
+  expect(sendLost()).toEqual([[payload], []])
 })
 
 test('a message that was shown in other words is not sent again', async () => {

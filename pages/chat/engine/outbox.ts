@@ -2,7 +2,7 @@
  * What was written in a conversation and isn't known to have arrived, in the order in which it was written. It outlives
  * its screen and the page: whoever closes the application offline finds it again, and it still goes out.
  */
-import { isRecord } from '@/core/json-record'
+import { isRecord, textOf } from '@/core/json-record'
 import { readStoredList, tryToStore } from '@/core/page-storage'
 import { conversationDraftKey } from '@/core/stores/drafts'
 import type { ChatMessage } from './message/chat-message'
@@ -23,6 +23,8 @@ interface WrittenMessage {
   epoch: number | undefined
   /** It would be found again after the page has closed. */
   isStored: boolean
+  /** The outbox that sends it, as long as its page lives. */
+  owner: string
 }
 
 const FORMER_PAGE = -1
@@ -32,13 +34,34 @@ const readFrame = (stored: unknown): WrittenMessage | null => {
   const { id, message, timestamp } = stored.row
   if (typeof id !== 'string' || typeof message !== 'string' || typeof timestamp !== 'string') return null
   const row = { ...stored.row, timestamp: new Date(timestamp) } as unknown as ChatMessage
-  return { row, payload: stored.payload as unknown as MessageFrame, epoch: FORMER_PAGE, isStored: true }
+  const payload = stored.payload as unknown as MessageFrame
+  return { row, payload, epoch: FORMER_PAGE, isStored: true, owner: textOf(stored.owner) ?? '' }
+}
+
+/** Calls back as soon as no other page stands for the owner. From then on this one does, until it ends. */
+function standFor(owner: string, begin: () => void = () => {}): void {
+  const locks = globalThis.navigator?.locks as LockManager | undefined
+  if (!locks) {
+    begin()
+    return
+  }
+  const hold = () => {
+    begin()
+    return new Promise<never>(() => {})
+  }
+  locks.request(`orvel.unsent ${owner}`, hold).catch((error: unknown) => {
+    console.warn('[outbox] the other windows could not be asked', error)
+    begin()
+  })
 }
 
 export class Outbox {
   /** By the id that the row began with. */
   private readonly messages: Map<string, WrittenMessage>
   private readonly listeners = new Set<() => void>()
+  private readonly id: string = crypto.randomUUID()
+  /** Those for which it sends: itself, and those whose page has ended. */
+  private readonly owners = new Set([this.id])
 
   constructor(private readonly storageKey: string | null) {
     const stored = storageKey ? readStoredList('localStorage', storageKey) : []
@@ -48,6 +71,9 @@ export class Outbox {
         .filter((message) => message !== null)
         .map((message) => [message.row.id, message]),
     )
+    standFor(this.id)
+    for (const owner of new Set(this.all.map((message) => message.owner)))
+      standFor(owner, () => this.owners.add(owner))
   }
 
   has(rowId: string): boolean {
@@ -68,8 +94,9 @@ export class Outbox {
 
   /** What may have gone out already waits until the stored messages tell. */
   add(row: ChatMessage, payload: MessageFrame, { isInDoubt = false } = {}): void {
-    const isStored = this.changeStored((others) => [...others, { row, payload }], row.id)
-    this.messages.set(row.id, { row, payload, epoch: isInDoubt ? FORMER_PAGE : undefined, isStored })
+    const owner = this.id
+    const isStored = this.changeStored((others) => [...others, { row, payload, owner }], row.id)
+    this.messages.set(row.id, { row, payload, epoch: isInDoubt ? FORMER_PAGE : undefined, isStored, owner })
     this.tell()
   }
 
@@ -86,6 +113,7 @@ export class Outbox {
   take(epoch: number, { evenInDoubt = false } = {}): MessageFrame[] {
     const next: MessageFrame[] = []
     for (const message of this.messages.values()) {
+      if (!this.owners.has(message.owner)) continue
       if (message.epoch === undefined) {
         message.epoch = epoch
         next.push(message.payload)
@@ -97,7 +125,8 @@ export class Outbox {
   /** What went out on an earlier connection waits again if it was lost, and is no longer waited for otherwise. */
   settle(rowId: string, epoch: number, isLost: boolean): void {
     const message = this.messages.get(rowId)
-    if (message?.epoch !== undefined && message.epoch !== epoch) message.epoch = isLost ? undefined : epoch
+    if (!message || !this.owners.has(message.owner)) return
+    if (message.epoch !== undefined && message.epoch !== epoch) message.epoch = isLost ? undefined : epoch
   }
 
   private tell(): void {
