@@ -95,7 +95,7 @@ function ProjectName({ project }: { project: Project }) {
   return (
     <span
       title={project.name}
-      className="flex min-w-10 shrink-100 items-center gap-1.5 text-muted-foreground @max-md:hidden"
+      className="flex shrink-100 @lg:min-w-10 @max-lg:shrink-0 items-center gap-1.5 text-muted-foreground @max-md:hidden"
     >
       <Icon className={hueClass} />
       <span className="max-w-40 truncate @max-lg:hidden">{project.name}</span>

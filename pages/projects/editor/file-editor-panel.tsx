@@ -284,11 +284,6 @@ function OpenFile({
           <span className="font-medium text-foreground">{name}</span>
         </p>
         {sessionId && <Badge>Worktree</Badge>}
-        {error && (
-          <p role="alert" title={error} className="max-w-1/2 min-w-0 truncate text-danger">
-            {error}
-          </p>
-        )}
         {isDrawable && <RenderModeToggle mode={viewMode} onChange={onViewModeChange} />}
         {showVersionHistory && !sessionId && (
           <FileVersionHistoryPopover projectId={projectId} filePath={filePath} />
@@ -306,6 +301,11 @@ function OpenFile({
           </Button>
         )}
       </div>
+      {error && (
+        <p role="alert" className="border-b px-3 py-1.5 text-sm text-danger">
+          {error}
+        </p>
+      )}
       <div className="min-h-0 flex-1">
         <ProjectFileView
           file={file}
