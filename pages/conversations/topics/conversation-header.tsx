@@ -17,7 +17,8 @@ interface ConversationHeaderProps {
   project: Project | null
   jam: ConversationJam
   orgUsers: readonly OrgUser[]
-  memberCount: number
+  /** Null until it is known. */
+  memberCount: number | null
   onMembers: () => void
 }
 
@@ -52,7 +53,7 @@ export function ConversationHeader({
           <Button
             size="sm"
             variant="ghost"
-            aria-label={`${membersLabel}: ${memberCount}`}
+            aria-label={memberCount === null ? membersLabel : `${membersLabel}: ${memberCount}`}
             onClick={onMembers}
           >
             <Users />

@@ -122,7 +122,7 @@ export function ConversationPage({ kind, id }: ConversationPageProps) {
     conversationId: id,
     onError: engine.operations.setError,
   })
-  const { userIds, groupIds } = members
+  const { userIds, groupIds, areKnown } = members
   const idsWithAccess = useMemo(
     () => resolveAccessUserIds(userIds, groupIds, orgUsers),
     [userIds, groupIds, orgUsers],
@@ -151,7 +151,7 @@ export function ConversationPage({ kind, id }: ConversationPageProps) {
           project={project}
           jam={jam}
           orgUsers={orgUsers}
-          memberCount={isTopic ? idsWithAccess.size : userIds.length}
+          memberCount={areKnown ? (isTopic ? idsWithAccess.size : userIds.length) : null}
           onMembers={() => (members.isOpen ? members.cancel() : members.open())}
         />
         <WarningBanner text={jam.error} />

@@ -70,6 +70,7 @@ export function useConversationMembers({ kind, conversationId, onError }: Member
   const [isSaving, setIsSaving] = useState(false)
 
   return {
+    areKnown: data !== undefined,
     userIds: users.chosen,
     groupIds: groups.chosen,
     isOpen,
