@@ -10,7 +10,6 @@ import type { FlowNode } from '@/core/flow-graph'
 import { isRecord } from '@/core/json-record'
 import { flowBuilderPath } from '@/core/paths'
 import { queryKeys } from '@/core/query/query-keys'
-import { useCachedQuery } from '@/core/query/use-cached-query'
 import { formatClock } from '@/core/time-text'
 import { Button, buttonClass } from '@/ui/button'
 import { cn } from '@/ui/cn'
@@ -49,8 +48,8 @@ export function FlowArtifactWorkspace({ flowId, revision = 0, className }: FlowA
     isPending,
     dataUpdatedAt,
     refetch,
-  } = useCachedQuery({
-    queryKey: ['flow-artifact', flowId],
+  } = useWorkspaceQuery({
+    queryKey: (workspace) => queryKeys.flows.detail(workspace, flowId),
     queryFn: () => flowApi.get(flowId),
     staleTime: 0,
     enabled: flowId !== '',

@@ -1,0 +1,18 @@
+// @vitest-environment happy-dom
+import { cleanup, screen } from '@testing-library/react'
+import { afterEach, expect, it } from 'vitest'
+import { outdateFlow } from '@/core/data/shared-lists'
+import { playBackend, showPage } from '@/workspace/testing'
+import { FlowArtifactWorkspace } from './flow-artifact-workspace'
+
+afterEach(cleanup)
+
+it('follows what is saved of the flow elsewhere', async () => {
+  let display_name = 'Digest'
+  playBackend({ 'GET /flows/f': () => ({ id: 'f', version: { display_name } }), 'GET /schedules': [] })
+  showPage(() => null, { screen: <FlowArtifactWorkspace flowId="f" /> })
+  await screen.findByRole('heading', { name: 'Digest' })
+  display_name = 'Weekly digest'
+  void outdateFlow('f')
+  await screen.findByRole('heading', { name: 'Weekly digest' })
+})
