@@ -33,6 +33,8 @@ export type AccessDecision = 'approve' | 'deny'
 
 const NONE: never[] = []
 
+const readMine = async () => (await integrationsApi.list()) ?? NONE
+
 const without = (id: string) => (requests: IntegrationAccessRequest[]) =>
   requests.some((request) => request.id === id) ? requests.filter((request) => request.id !== id) : requests
 
@@ -41,10 +43,7 @@ export function useIntegrationsPage() {
   const { users } = useOrgDirectory()
   const mcp = useMcpConnections('integrations')
   const catalogue = useIntegrationCatalog()
-  const mine = useWorkspaceQuery({
-    queryKey: queryKeys.integrations.mine,
-    queryFn: async () => (await integrationsApi.list()) ?? NONE,
-  })
+  const mine = useWorkspaceQuery({ queryKey: queryKeys.integrations.mine, queryFn: readMine })
   // Nobody misses requests that can't be read: whoever asked can ask again.
   const pending = useWorkspaceQuery({
     queryKey: queryKeys.integrations.accessRequests,
@@ -161,7 +160,8 @@ export function useIntegrationsPage() {
     },
 
     /** As others have left it. */
-    readRecord: async (id: string) => (await mine.refetch()).data?.find((record) => record.id === id),
+    readRecord: async (id: string) =>
+      (await queryClient.readAgain({ queryKey, queryFn: readMine })).find((record) => record.id === id),
     patchRecord,
     refresh,
     requestIntegrationAccess,

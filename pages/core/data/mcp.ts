@@ -39,13 +39,10 @@ const operations = { create, test, update, remove, trust, startOAuth, startNewOA
 
 /** The workspace's MCP servers. */
 export function useMcpServers() {
-  const {
-    companyId,
-    queryKey: _,
-    ...query
-  } = useWorkspaceQuery({
+  const queryFn = mcpServersApi.list
+  const { companyId, queryKey, ...query } = useWorkspaceQuery({
     queryKey: queryKeys.integrations.mcpServers,
-    queryFn: mcpServersApi.list,
+    queryFn,
   })
   const refresh = useCallback(() => {
     outdateConnectedApps()
@@ -57,7 +54,14 @@ export function useMcpServers() {
     const queryKey = queryKeys.integrations.mcpOAuthShares(companyId, serverId)
     void queryClient.invalidateQueries({ queryKey, refetchType: 'none' })
   }
-  return { ...query, ...operations, disconnectOAuth, refresh }
+  return {
+    ...query,
+    ...operations,
+    disconnectOAuth,
+    refresh,
+    /** As others have left them. */
+    read: () => queryClient.readAgain({ queryKey, queryFn }),
+  }
 }
 
 export function useMcpServerTools(serverId: string | null | undefined) {

@@ -287,13 +287,18 @@ it('finds what was typed into the editor again after a look at another page, and
 
 it('asks before it replaces what somebody else has changed of a server, and keeps the rest of theirs', async () => {
   let crm = server('crm')
+  let isAway = false
   const { written } = await show({
-    'GET /mcp-servers': () => [crm],
+    'GET /mcp-servers': () => (isAway ? refuse(400, { error: 'Not now' })() : [crm]),
     'PUT /mcp-servers/crm-id': () => crm,
   })
   act(() => mcp.edit(crm))
   type('Server URL', 'https://mine.example/mcp')
   crm = server('sales', { id: 'crm-id', config: { transport: 'remote', url: 'https://theirs.example/mcp' } })
+  isAway = true
+  press('Save')
+  await screen.findByText('Not now')
+  isAway = false
   press('Save')
   await screen.findByText(/^Somebody else has changed the server URL/)
   expect(written()).toEqual([])
@@ -303,6 +308,23 @@ it('asks before it replaces what somebody else has changed of a server, and keep
   expect(written().find((call) => call.startsWith('PUT'))).toBe(
     'PUT /mcp-servers/crm-id {"name":"sales","config":{"transport":"remote","url":"https://mine.example/mcp","headers":{}},"enabled":true}',
   )
+})
+
+it('leaves a server as others have made it where a change of it fails in the end', async () => {
+  let crm = server('crm')
+  const { written } = await show({
+    'GET /mcp-servers': () => [crm],
+    'PUT /mcp-servers/crm-id': () => crm,
+    'POST /mcp-servers/crm-id/trust': refuse(400, { error: 'Not now' }),
+  })
+  act(() => mcp.edit(crm))
+  type('Server URL', 'https://mine.example/mcp')
+  crm = server('sales', { id: 'crm-id', config: crm.config })
+  press('Save')
+  await screen.findByText('Not now')
+  const put = written().filter((call) => call.startsWith('PUT'))
+  expect(put.map((call) => /"name":"(.*?)"/.exec(call)?.[1])).toEqual(['sales', 'sales'])
+  press('Cancel')
 })
 
 it('removes a server for everybody only when that is confirmed', async () => {

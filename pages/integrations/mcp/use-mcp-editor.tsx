@@ -85,9 +85,10 @@ export function useMcpEditor(operations: McpOperations, place: string) {
     })
 
   /** What others have made of the server meanwhile, with one's own changes on top; none where the user has to decide. */
-  const joined = async (edited: McpServerDraft): Promise<McpServerDraft | undefined> => {
-    const { data } = await servers.refetch()
-    const latest = data?.find(({ id }) => id === edited.id)
+  const joined = (
+    edited: McpServerDraft,
+    latest: McpServerConfig | undefined,
+  ): McpServerDraft | undefined => {
     if (!base || !latest) return edited
     const theirs = mcpServerToDraft(latest)
     try {
@@ -101,17 +102,20 @@ export function useMcpEditor(operations: McpOperations, place: string) {
 
   const submit = async (typed: McpServerDraft, skipTest: boolean) => {
     clearFailure()
-    const edited = await joined(typed)
-    if (!edited) return
-    const name = edited.name.trim()
+    let known: McpServerConfig | undefined
+    let edited: McpServerDraft | undefined
     let config: Config
     try {
+      const latest = await servers.read()
+      known = latest.find(({ id, name }) => (typed.id ? id === typed.id : name === begun))
+      edited = joined(typed, known)
+      if (!edited) return
       config = draftToMcpConfig(edited)
     } catch (failure) {
       setError(messageOf(failure, 'Check the values above.'))
       return
     }
-    const known = all.find((server) => (edited.id ? server.id === edited.id : server.name === begun))
+    const name = edited.name.trim()
     const server = { name, config, enabled: edited.enabled || !edited.id }
     if (config.transport !== 'remote' || config.auth !== 'oauth') {
       await testAndSave(known, server, skipTest)
