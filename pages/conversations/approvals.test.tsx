@@ -5,7 +5,7 @@ import { type Task, taskApprovalsApi, tasksApi } from '@/core/endpoints/tasks'
 import { queryClient } from '@/core/query/query-cache'
 import { Approvals } from './approvals'
 import { policyWith, showCard } from '@/chat/cards/testing'
-import { playBackend, refuse } from '@/workspace/testing'
+import { playBackend, refuse, toldWindows } from '@/workspace/testing'
 
 afterEach(() => {
   cleanup()
@@ -40,6 +40,7 @@ it('lists what waits, the newest first, and lets go of what is decided', async (
   expect(cards()).toEqual(['Approve refund', 'Approve mail'])
   press('Approve refund', 'Approve')
   await vi.waitFor(() => expect(cards()).toEqual(['Approve mail']))
+  expect(toldWindows()).toContain('approvals')
   press('Approve mail', 'Set Custom')
   expect(screen.getByRole('alert').textContent).toBe('Custom status is required')
   fireEvent.change(screen.getByPlaceholderText('Custom status'), { target: { value: ' Next week ' } })

@@ -2,6 +2,7 @@
 import { ShieldCheck } from 'lucide-react'
 import { type FormEvent, useRef, useState } from 'react'
 import { type ApprovalDecision, taskApprovalsApi } from '@/core/endpoints/tasks'
+import { outdate, tellOtherWindows } from '@/core/query/other-windows'
 import { queryClient } from '@/core/query/query-cache'
 import { formatDateTime } from '@/core/time-text'
 import { Badge } from '@/ui/badge'
@@ -26,9 +27,12 @@ export function Approvals() {
     setError(null)
     try {
       const decided = await taskApprovalsApi.decide(approvalId, decision)
-      if (decided?.task_id) queryClient.patch(queryKey, (list) => withDecision(list, decided))
+      if (decided?.task_id) {
+        queryClient.patch(queryKey, (list) => withDecision(list, decided))
+        tellOtherWindows(queryKey)
+      }
       // Taken, but without a word of what it is now.
-      else await queryClient.invalidateQueries({ queryKey })
+      else await outdate(queryKey)
     } catch (failure) {
       console.error('Failed to update approval:', failure)
       setError('Failed to update approval')

@@ -8,7 +8,7 @@ import { queryClient } from '@/core/query/query-cache'
 import { queryKeys } from '@/core/query/query-keys'
 import { setUserTimeZoneResolver } from '@/core/time-text'
 import { usePendingApprovalThreadIds } from '@/workspace/lists/thread-marks'
-import { playBackend, showPage } from '@/workspace/testing'
+import { playBackend, showPage, toldWindows } from '@/workspace/testing'
 import { InboxActivity } from './inbox-activity'
 import { useInboxStore } from './inbox-store'
 import type { InboxNotification } from './notification-body'
@@ -341,6 +341,7 @@ describe('the details', () => {
     await show(<NotificationDetail notificationId="a" onLeave={() => {}} />)
     await act(async () => fireEvent.click(screen.getByRole('button', { name: 'Approve access' })))
     expect(screen.getAllByText('Access granted')).toHaveLength(2)
+    expect(toldWindows()).toContain(JSON.stringify(queryKeys.integrations.accessRequests('W')))
   })
 
   it.each([{ status: 204 }, { status: 200 }])(

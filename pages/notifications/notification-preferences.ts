@@ -4,6 +4,7 @@ import { useEffect } from 'react'
 import { useAuth } from '@/core/accounts/auth-provider'
 import { useWorkspaceQuery } from '@/core/data/workspace-query'
 import { groupBy } from '@/core/group-by'
+import { outdate } from '@/core/query/other-windows'
 import { queryClient } from '@/core/query/query-cache'
 import { queryKeys } from '@/core/query/query-keys'
 import { useCachedMutation } from '@/core/query/use-cached-mutation'
@@ -88,7 +89,7 @@ export function useChannelsChange(preference: NotificationPreference | undefined
         preferences.map((one) => (isThis(one) ? { ...one, channels } : one)),
       )
       // The global channels hold for every kind of notification.
-      return queryClient.invalidateQueries({ queryKey })
+      return outdate(queryKey)
     },
   })
 }

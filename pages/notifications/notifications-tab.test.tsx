@@ -2,7 +2,7 @@
 import { act, cleanup, fireEvent, screen } from '@testing-library/react'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { queryClient } from '@/core/query/query-cache'
-import { playBackend, showPage } from '@/workspace/testing'
+import { playBackend, showPage, toldWindows } from '@/workspace/testing'
 import { type InboxClient, useInboxStore } from './inbox-store'
 import { isDesktopNotificationsEnabled } from './native-notification'
 import { NotificationsTab } from './notifications-tab'
@@ -73,6 +73,7 @@ it('changes channels and kinds, and takes back what the service refuses', async 
   ])
   await press('Mentions')
   expect([service.changes, isOn('Mentions')]).toEqual([[['Mentions', { in_app: false, push: false }]], false])
+  expect(toldWindows()).toContain('notification-preferences')
 
   service.down = true
   await press('Push notifications')

@@ -2,7 +2,7 @@ import { authState } from '@/core/accounts/auth-state'
 import { integrationsApi } from '@/core/endpoints/integrations'
 import { messagesApi } from '@/core/endpoints/messages'
 import type { InboxItemDetails } from '@/core/endpoints/notifications'
-import { queryClient } from '@/core/query/query-cache'
+import { outdate } from '@/core/query/other-windows'
 import { queryKeys } from '@/core/query/query-keys'
 import { useCachedMutation } from '@/core/query/use-cached-mutation'
 import { markNotificationRead, useInvalidateNotifications } from './inbox'
@@ -15,8 +15,7 @@ export async function decideAccess(...request: Parameters<typeof integrationsApi
     return await integrationsApi.decideAccessRequest(...request)
   } finally {
     const { activeWorkspaceId } = authState.getState()
-    const queryKey = queryKeys.integrations.accessRequests(activeWorkspaceId)
-    void queryClient.invalidateQueries({ queryKey })
+    void outdate(queryKeys.integrations.accessRequests(activeWorkspaceId))
   }
 }
 

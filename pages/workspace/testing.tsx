@@ -91,6 +91,9 @@ export function connect() {
   return { sent, lose: () => act(() => socketRegistry.detach(socket)) }
 }
 
+/** What the other windows were last told to read anew. */
+export const toldWindows = () => localStorage.getItem('orvel:outdated')
+
 type Answer = object | string | null
 
 /**
