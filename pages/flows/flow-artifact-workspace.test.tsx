@@ -14,5 +14,5 @@ it('follows what is saved of the flow elsewhere', async () => {
   await screen.findByRole('heading', { name: 'Digest' })
   display_name = 'Weekly digest'
   void outdateFlow('f')
-  await screen.findByRole('heading', { name: 'Weekly digest' })
+  expect(await screen.findByRole('heading', { name: 'Weekly digest' })).toBeTruthy()
 })
