@@ -32,6 +32,15 @@ export interface McpSetupSubmission {
   name?: string
 }
 
+/** As it stands in the form. */
+export interface McpSetupText {
+  url: string
+  label: string
+  /** By the key of the field. */
+  values: Readonly<Record<string, string>>
+  secrets: Readonly<Record<string, SecretEntry>>
+}
+
 const sentencesOf = (help: string): string[] => help.split(/(?<=\.)\s+(?=[A-Z])/)
 
 function labelErrorOf(entryId: string, label: string, taken: readonly string[]): string | undefined {
@@ -54,9 +63,11 @@ interface McpCatalogSetupDialogProps {
   /** For a further connection: the names that it can't have. */
   askName?: { taken: readonly string[] }
   secretNames: readonly string[]
+  typed: McpSetupText
   busy: boolean
   error: string | null
   testFailed: boolean
+  onType: (typed: McpSetupText) => void
   onClose: () => void
   onSubmit: (submission: McpSetupSubmission, skipTest: boolean) => void
 }
@@ -65,26 +76,25 @@ export function McpCatalogSetupDialog({
   entry,
   askName,
   secretNames,
+  typed,
   busy,
   error,
   testFailed,
+  onType,
   onClose,
   onSubmit,
 }: McpCatalogSetupDialogProps) {
   const formId = useId()
   const { id, name, logo, description, setup } = entry
   const fields = setup && setup.kind !== 'url' ? setup.fields : []
-  const [url, setUrl] = useState('')
-  const [label, setLabel] = useState('')
-  const [values, setValues] = useState<Readonly<Record<string, string>>>(() =>
-    Object.fromEntries(
-      fields.flatMap((field) => {
-        if (field.type === 'secret') return []
-        return [[field.key, field.type === 'select' ? (field.options[0]?.value ?? '') : '']]
-      }),
-    ),
+  const { url, label, secrets } = typed
+  const values = Object.fromEntries(
+    fields.flatMap((field) => {
+      if (field.type === 'secret') return []
+      const untouched = field.type === 'select' ? (field.options[0]?.value ?? '') : ''
+      return [[field.key, typed.values[field.key] ?? untouched]]
+    }),
   )
-  const [entries, setEntries] = useState<Readonly<Record<string, SecretEntry>>>({})
   const [localError, setLocalError] = useState<string | null>(null)
 
   const instance = askName && mcpInstanceName(id, label)
@@ -94,7 +104,7 @@ export function McpCatalogSetupDialog({
 
   /** The user's word, else what the form proposes: a new connection of the same service gets secrets of its own. */
   const secretOf = ({ key, secretName }: SecretField) => {
-    const entered = entries[key] ?? UNTOUCHED_SECRET
+    const entered = secrets[key] ?? UNTOUCHED_SECRET
     const suffix = instance ? `_${instance.slice(id.length + 1).toUpperCase()}` : ''
     const isKnown = !askName && secretNames.includes(secretName)
     return {
@@ -197,7 +207,7 @@ export function McpCatalogSetupDialog({
               maxLength={64}
               placeholder="work"
               value={label}
-              onChange={({ target }) => setLabel(target.value)}
+              onChange={({ target }) => onType({ ...typed, label: target.value })}
             />
           </Field>
         )}
@@ -209,7 +219,7 @@ export function McpCatalogSetupDialog({
               inputMode="url"
               placeholder={setup.placeholder}
               value={url}
-              onChange={({ target }) => setUrl(target.value)}
+              onChange={({ target }) => onType({ ...typed, url: target.value })}
             />
           </Field>
         )}
@@ -222,16 +232,14 @@ export function McpCatalogSetupDialog({
                 key={field.key}
                 {...{ field, caption, secretNames, isFirst }}
                 entry={secretOf(field)}
-                onChange={(change) =>
-                  setEntries((known) => ({
-                    ...known,
-                    [field.key]: { ...(known[field.key] ?? UNTOUCHED_SECRET), ...change },
-                  }))
-                }
+                onChange={(change) => {
+                  const entered = { ...(secrets[field.key] ?? UNTOUCHED_SECRET), ...change }
+                  onType({ ...typed, secrets: { ...secrets, [field.key]: entered } })
+                }}
               />
             )
           }
-          const set = (value: string) => setValues((known) => ({ ...known, [field.key]: value }))
+          const set = (value: string) => onType({ ...typed, values: { ...values, [field.key]: value } })
           return (
             <Field key={field.key} label={caption}>
               {field.type === 'select' ? (

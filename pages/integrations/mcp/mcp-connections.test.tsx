@@ -285,6 +285,34 @@ it('finds what was typed into the editor again after a look at another page, and
   press('Cancel')
 })
 
+it('finds what was typed into the form of a catalogue entry again, until it is cancelled', async () => {
+  const entry = findMcpServer('intercom')!
+  await show()
+  act(() => mcp.openCatalogEntry(entry))
+  type('Access token', 'typed-key')
+  type('Secret name for Access token', 'OUR_TOKEN')
+  cleanup()
+  await show()
+  expect(screen.getByLabelText('Access token')).toHaveProperty('value', 'typed-key')
+  expect(screen.getByLabelText('Secret name for Access token')).toHaveProperty('value', 'OUR_TOKEN')
+  expect(JSON.stringify([{ ...localStorage }, { ...sessionStorage }])).not.toContain('typed-key')
+  press('Cancel')
+  act(() => mcp.openCatalogEntry(entry))
+  expect(screen.getByLabelText('Access token')).toHaveProperty('value', '')
+  press('Cancel')
+})
+
+it('switches a server off as others have left it', async () => {
+  let crm = server('crm')
+  const { written } = await show({ 'GET /mcp-servers': () => [crm], 'PUT /mcp-servers/crm-id': () => crm })
+  const [shown] = mcp.list
+  crm = server('crm', { config: { transport: 'remote', url: 'https://theirs.example/mcp' } })
+  await act(() => mcp.setEnabled(shown!, false))
+  expect(written()).toEqual([
+    'PUT /mcp-servers/crm-id {"name":"crm","config":{"transport":"remote","url":"https://theirs.example/mcp"},"enabled":false}',
+  ])
+})
+
 it('asks before it replaces what somebody else has changed of a server, and keeps the rest of theirs', async () => {
   let crm = server('crm')
   let isAway = false

@@ -1,11 +1,12 @@
 /** From a row of the catalogue to a connected tool server, by way of a form where the row needs one. */
-import { useState } from 'react'
 import { errorStatus, isAbortError } from '@/core/api/errors'
 import type { SecretValue } from '@/core/endpoints/secrets'
 import { messageOf } from '@/core/message-of'
 import type { McpServerConfig } from '@/core/records'
+import { KeyedStore } from '@/core/stores/keyed-store'
 import { type McpCatalogEntry, mcpCatalog } from '../mcp-catalog'
-import { McpCatalogSetupDialog, type McpSetupSubmission } from './mcp-catalog-setup-dialog'
+import { useKeptForm } from './kept-form'
+import { McpCatalogSetupDialog, type McpSetupSubmission, type McpSetupText } from './mcp-catalog-setup-dialog'
 import { buildMcpServerConfig } from './mcp-config'
 import { isCatalogEntryConnected, isKeyedCatalogEntry, needsCatalogSetup } from './mcp-status'
 import { type McpOperations, useNamedSecrets } from './use-mcp-operations'
@@ -16,12 +17,17 @@ interface SetupRequest {
   entry: McpCatalogEntry
   /** For a further connection: the names that it can't have. */
   askName?: { taken: readonly string[] }
+  typed: McpSetupText
 }
 
-export function useMcpCatalogSetup(operations: McpOperations, canManage: boolean) {
+const NOTHING_TYPED: McpSetupText = { url: '', label: '', values: {}, secrets: {} }
+
+const openSetups = new KeyedStore<SetupRequest>()
+
+export function useMcpCatalogSetup(operations: McpOperations, canManage: boolean, place: string) {
   const { servers, all, busy, error, testFailed, clearFailure, work, save, signIn, test } = operations
   const { connectInSteps, saveInSteps, cancelSteps, ensureEnabledAndTrusted } = operations
-  const [request, setRequest] = useState<SetupRequest>()
+  const { form: request, setForm: setRequest, changeForm } = useKeptForm(openSetups, place)
   const { secrets, secretNames } = useNamedSecrets(request !== undefined, busy)
 
   const createSecret = async (secret: SecretValue) => {
@@ -99,9 +105,9 @@ export function useMcpCatalogSetup(operations: McpOperations, canManage: boolean
     const isOwn = server?.oauth?.source === 'own' || (isKeyed && isCatalogEntryConnected(entry, server))
     if (canManage && isOwn) {
       const taken = [...all.map(({ name }) => name), ...mcpCatalog.map(({ id }) => id)]
-      setRequest({ entry, askName: { taken } })
+      setRequest({ entry, askName: { taken }, typed: NOTHING_TYPED })
     } else if (needsCatalogSetup(entry, server)) {
-      setRequest({ entry })
+      setRequest({ entry, typed: NOTHING_TYPED })
     } else if (server && isKeyed) {
       void work(`Could not connect ${entry.name}.`, () => ensureEnabledAndTrusted(server))
     } else {
@@ -114,6 +120,7 @@ export function useMcpCatalogSetup(operations: McpOperations, canManage: boolean
       key={`${request.entry.id} ${request.askName ? 'name' : 'setup'}`}
       {...request}
       {...{ secretNames, busy, error, testFailed }}
+      onType={(typed) => changeForm({ typed })}
       onClose={() => {
         cancelSteps()
         setRequest(undefined)

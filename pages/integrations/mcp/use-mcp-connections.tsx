@@ -39,7 +39,7 @@ export function useMcpConnections(place: string) {
   const canManageAll = useCan('canManageIntegrations')
   const operations = useMcpOperations()
   const { servers, all, busy, error, work, signIn } = operations
-  const setup = useMcpCatalogSetup(operations, canManage)
+  const setup = useMcpCatalogSetup(operations, canManage, place)
   const editor = useMcpEditor(operations, place)
   const { ask, dialog } = useQuestion()
   const list = useMemo(() => all.filter(isVisible), [all])
@@ -116,7 +116,11 @@ export function useMcpConnections(place: string) {
           'Agents in this workspace can use its tools. They may access external data or run a local command.',
         confirmLabel: 'Enable',
       }))
-    if (isWanted) await work('Could not update MCP connection.', () => servers.update({ ...server, enabled }))
+    if (!isWanted) return
+    await work('Could not update MCP connection.', async () => {
+      const latest = (await servers.read()).find(({ id }) => id === server.id)
+      await servers.update({ ...(latest ?? server), enabled })
+    })
   }
 
   const remove = async (server: McpServerConfig): Promise<boolean> => {

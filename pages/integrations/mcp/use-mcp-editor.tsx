@@ -1,11 +1,11 @@
 /** Tool servers that people describe themselves: from the draft to a server that is tested, trusted and signed in to. */
 import { useCallback, useEffect, useState } from 'react'
-import { authState } from '@/core/accounts/auth-state'
 import { MCP_OAUTH_CHANNEL, useMcpOAuthRedirectUri } from '@/core/data/mcp'
 import { messageOf } from '@/core/message-of'
 import type { McpServerConfig } from '@/core/records'
 import { ChangedElsewhere, joinChanges } from '@/core/shared-edit'
-import { KeyedStore, useKey } from '@/core/stores/keyed-store'
+import { KeyedStore } from '@/core/stores/keyed-store'
+import { useKeptForm } from './kept-form'
 import { draftToMcpConfig, EMPTY_MCP_DRAFT, type McpServerDraft, mcpServerToDraft } from './mcp-draft'
 import { McpServerEditor } from './mcp-server-editor'
 import { type McpOperations, type Step, useNamedSecrets } from './use-mcp-operations'
@@ -25,20 +25,15 @@ interface OpenEditor {
   conflict?: { theirs: McpServerDraft; undecided: readonly (keyof McpServerDraft)[] }
 }
 
-/** By place and workspace. Whoever looks something up in the secrets finds the dialog as it was. */
 const openEditors = new KeyedStore<OpenEditor>()
 
 /** What is typed into the editor of a place is there again when the user comes back to it. */
 export function useMcpEditor(operations: McpOperations, place: string) {
   const { servers, all, busy, error, setError, testFailed, clearFailure, work, signIn, test } = operations
   const { connectInSteps, saveInSteps, cancelSteps } = operations
-  const key = JSON.stringify([place, authState((state) => state.activeWorkspaceId)])
-  const { draft, base, begun, conflict } = useKey(openEditors, key) ?? {}
-  const change = (changes: Partial<OpenEditor>) => {
-    const known = openEditors.get(key)
-    if (known) openEditors.set(key, { ...known, ...changes })
-  }
-  const close = useCallback(() => openEditors.set(key, undefined), [key])
+  const { form, setForm, changeForm: change } = useKeptForm(openEditors, place)
+  const { draft, base, begun, conflict } = form ?? {}
+  const close = useCallback(() => setForm(undefined), [setForm])
   const [testing, setTesting] = useState(false)
   const [signingIn, setSigningIn] = useState(false)
   const { secretNames } = useNamedSecrets(draft !== undefined, busy)
@@ -57,7 +52,7 @@ export function useMcpEditor(operations: McpOperations, place: string) {
   const open = (next: OpenEditor) => {
     clearFailure()
     setSigningIn(false)
-    openEditors.set(key, next)
+    setForm(next)
   }
 
   type Server = Pick<McpServerConfig, 'name' | 'config' | 'enabled'>

@@ -1,0 +1,25 @@
+import { useCallback } from 'react'
+import { authState } from '@/core/accounts/auth-state'
+import { type KeyedStore, useKey } from '@/core/stores/keyed-store'
+
+/**
+ * An open form of a place, in this workspace and for this account. Whoever looks something up in the secrets finds it as
+ * it was. It lies in memory alone: keys are typed into it.
+ */
+export function useKeptForm<Form>(forms: KeyedStore<Form>, place: string) {
+  const key = authState(({ activeAccountSessionId, activeWorkspaceId }) =>
+    JSON.stringify([place, activeAccountSessionId, activeWorkspaceId]),
+  )
+  return {
+    form: useKey(forms, key),
+    setForm: useCallback((form: Form | undefined) => forms.set(key, form), [forms, key]),
+    /** Does nothing when it has been closed. */
+    changeForm: useCallback(
+      (changes: Partial<Form>) => {
+        const known = forms.get(key)
+        if (known) forms.set(key, { ...known, ...changes })
+      },
+      [forms, key],
+    ),
+  }
+}
