@@ -1,12 +1,11 @@
 /** Names a new connection, and asks for what the service needs to know first. */
-import { type FormEvent, useId, useState } from 'react'
+import { type ComponentProps, useState } from 'react'
 import { API_KEY_CONNECTION_SCHEMAS, isApiKeyProvider } from '@/core/endpoints/nango'
 import { lookUp } from '@/core/look-up'
 import type { NangoCatalogEntry } from '@/core/records'
-import { Button } from '@/ui/button'
 import { cn } from '@/ui/cn'
-import { Dialog } from '@/ui/dialog'
 import { Field } from '@/ui/field'
+import { FormDialog } from '@/ui/form-dialog'
 import { Input } from '@/ui/input'
 import { PasswordInput } from '@/ui/password-input'
 import { isNonBlank } from './connection-helpers'
@@ -102,27 +101,22 @@ const credentialSpecsOf = ({
   return credentials && Object.keys(credentials).length > 0 ? credentials : defaultCredentialSchema(auth_mode)
 }
 
-interface CredentialFormDialogProps {
+interface CredentialFormDialogProps extends Pick<
+  ComponentProps<typeof FormDialog>,
+  'isBusy' | 'isCancellable' | 'error' | 'onClose'
+> {
   integration: NangoCatalogEntry
-  open: boolean
-  onClose: () => void
-  onSubmit: (credentials: Values, params: Values, label: string) => void
   initialLabel: string
-  submitting: boolean
-  error: string | null
+  onSubmit: (credentials: Values, params: Values, label: string) => void
 }
 
 /** Whoever opens it for another service gives it that service's key, so that nothing typed for one goes to the other. */
 export function CredentialFormDialog({
   integration,
-  open,
-  onClose,
-  onSubmit,
   initialLabel,
-  submitting,
-  error,
+  onSubmit,
+  ...state
 }: CredentialFormDialogProps) {
-  const formId = useId()
   const [label, setLabel] = useState(initialLabel)
   const [credentials, setCredentials] = useState<Values>({})
   const [settings, setSettings] = useState<Values>({})
@@ -135,80 +129,58 @@ export function CredentialFormDialog({
   const isReady =
     isNonBlank(label) && isFilled(credentialFields, credentials) && isFilled(settingFields, settings)
 
-  const submit = (event: FormEvent) => {
-    event.preventDefault()
-    // A portal passes its events on to the form in which the dialog was written.
-    event.stopPropagation()
-    if (submitting || !isReady) return
+  const submit = () =>
     onSubmit(
       { ...hiddenCredentialDefaults(integration.credentials), ...credentials },
       { ...hiddenCredentialDefaults(connection_config), ...settings },
       clampConnectionLabel(label),
     )
-  }
   const hasBoth = credentialFields.length > 0 && settingFields.length > 0
   return (
-    <Dialog
-      open={open}
-      onOpenChange={(isOpen) => !isOpen && onClose()}
+    <FormDialog
+      {...state}
       title={`Connect ${name}`}
       description={
         credentialFields.length + settingFields.length > 0
           ? `Name this connection and enter the details for ${name}.`
           : `Name this connection, then continue to ${name} to authorize access.`
       }
-      footer={
-        <>
-          <Button onClick={onClose}>Cancel</Button>
-          <Button
-            variant="primary"
-            type="submit"
-            form={formId}
-            busy={submitting}
-            disabled={!submitting && !isReady}
-          >
-            {submitting ? 'Connecting…' : 'Connect'}
-          </Button>
-        </>
-      }
+      submitLabel="Connect"
+      busyLabel="Connecting…"
+      canSubmit={isReady}
+      validates
+      onSubmit={submit}
     >
-      <form id={formId} onSubmit={submit} className="flex flex-col gap-4">
-        {isApiKeyProvider(unique_key) && (
-          <p className="rounded-lg bg-surface-sunken px-3 py-2 text-sm text-muted-foreground">
-            Access tokens expire after about two hours. Include a refresh token issued with the{' '}
-            <code className="font-mono">offline.access</code> scope so Nango can refresh automatically.
-          </p>
-        )}
-        <Field
-          label="Connection name"
-          hint="Required. Use a name that distinguishes this account from other connections."
-        >
-          <Input
-            required
-            maxLength={CONNECTION_LABEL_MAX}
-            placeholder="e.g. Work account, Personal"
-            value={label}
-            onChange={({ target }) => setLabel(target.value)}
-          />
-        </Field>
-        <FieldGroup
-          heading={hasBoth && 'Connection settings'}
-          fields={settingFields}
-          values={settings}
-          onChange={setSettings}
+      {isApiKeyProvider(unique_key) && (
+        <p className="rounded-lg bg-surface-sunken px-3 py-2 text-sm text-muted-foreground">
+          Access tokens expire after about two hours. Include a refresh token issued with the{' '}
+          <code className="font-mono">offline.access</code> scope so Nango can refresh automatically.
+        </p>
+      )}
+      <Field
+        label="Connection name"
+        hint="Required. Use a name that distinguishes this account from other connections."
+      >
+        <Input
+          required
+          maxLength={CONNECTION_LABEL_MAX}
+          placeholder="e.g. Work account, Personal"
+          value={label}
+          onChange={({ target }) => setLabel(target.value)}
         />
-        <FieldGroup
-          heading={hasBoth && 'Credentials'}
-          fields={credentialFields}
-          values={credentials}
-          onChange={setCredentials}
-        />
-        {error && (
-          <p role="alert" className="text-sm wrap-anywhere text-danger">
-            {error}
-          </p>
-        )}
-      </form>
-    </Dialog>
+      </Field>
+      <FieldGroup
+        heading={hasBoth && 'Connection settings'}
+        fields={settingFields}
+        values={settings}
+        onChange={setSettings}
+      />
+      <FieldGroup
+        heading={hasBoth && 'Credentials'}
+        fields={credentialFields}
+        values={credentials}
+        onChange={setCredentials}
+      />
+    </FormDialog>
   )
 }

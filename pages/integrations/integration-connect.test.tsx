@@ -166,6 +166,22 @@ it('sends keys to the connect service alone, without a window', async () => {
   expect(sent.join()).not.toContain('typed')
 })
 
+it('ends a sign-in whose dialog is cancelled, and waits for keys that are sent', async () => {
+  vi.spyOn(connectService, 'authorize').mockReturnValue(new Promise(() => {}))
+  show({ 'GET /nango/integrations/keyed': { auth_mode: 'API_KEY', connection_config: {} } }, ['mail'])
+  press('Begin mail')
+  press('Connect')
+  press('Cancel')
+  expect(popUp.close).toHaveBeenCalledOnce()
+
+  press('Begin keyed')
+  fireEvent.change(await screen.findByLabelText('API Key'), { target: { value: 'typed' } })
+  press('Connect')
+  expect(screen.getByRole('button', { name: 'Cancel' })).toHaveProperty('disabled', true)
+  fireEvent.keyDown(screen.getByRole('dialog'), { key: 'Escape' })
+  expect(screen.getByLabelText('API Key')).toHaveProperty('value', 'typed')
+})
+
 it('leaves the form of another service as it is when a sign-in ends late', async () => {
   let allow = (_answer: { connectionId: string }) => {}
   const authorize = vi

@@ -64,6 +64,8 @@ export function useIntegrationConnect({ takenNames, onConnected }: IntegrationCo
   const [error, setError] = useState<string | null>(null)
   const [successKey, setSuccessKey] = useState<string | null>(null)
   const [asked, setAsked] = useState<{ integration: NangoCatalogEntry; label: string }>()
+  /** Goes on in a window, and ends with it. Keys that were sent can't be called back. */
+  const [signIn, setSignIn] = useState<{ key: string; authWindow: Window }>()
 
   // A sign-in may end long after the user has turned to another service.
   const end = (key: string) => setConnecting((now) => (now === key ? null : now))
@@ -98,6 +100,7 @@ export function useIntegrationConnect({ takenNames, onConnected }: IntegrationCo
           return
         }
         endHandOver = handOverWindow(authWindow)
+        setSignIn({ key, authWindow })
       }
       const { token } = await nangoApi.createConnectSession(key)
       if (authWindow?.closed) return
@@ -119,6 +122,7 @@ export function useIntegrationConnect({ takenNames, onConnected }: IntegrationCo
       )
     } finally {
       endHandOver()
+      setSignIn((now) => (now?.authWindow === authWindow ? undefined : now))
       end(key)
     }
   }
@@ -158,15 +162,17 @@ export function useIntegrationConnect({ takenNames, onConnected }: IntegrationCo
     else void askWithDetails(entry, label)
   }
 
+  const askedSignIn = signIn?.key === asked?.integration.unique_key ? signIn : undefined
   const dialogs: ReactNode = asked && (
     <CredentialFormDialog
       key={asked.integration.unique_key}
-      open
       integration={asked.integration}
       initialLabel={asked.label}
-      submitting={connecting === asked.integration.unique_key}
-      error={error}
+      isBusy={connecting === asked.integration.unique_key}
+      isCancellable={askedSignIn !== undefined}
+      error={error ?? undefined}
       onClose={() => {
+        askedSignIn?.authWindow.close()
         setAsked(undefined)
         setError(null)
       }}

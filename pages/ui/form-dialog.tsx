@@ -14,6 +14,8 @@ interface FormDialogProps extends Pick<
   /** What is sent destroys something. */
   danger?: boolean
   isBusy: boolean
+  /** What is under way ends with the dialog. */
+  isCancellable?: boolean
   canSubmit?: boolean
   /** The browser refuses what its fields' types don't allow, and says so. */
   validates?: boolean
@@ -31,6 +33,7 @@ export function FormDialog({
   submitIcon,
   danger = false,
   isBusy,
+  isCancellable = false,
   canSubmit = true,
   validates = false,
   error,
@@ -40,14 +43,15 @@ export function FormDialog({
   ...dialog
 }: FormDialogProps) {
   const formId = useId()
+  const isHeld = isBusy && !isCancellable
   return (
     <Dialog
       {...dialog}
       open
-      onOpenChange={() => !isBusy && onClose()}
+      onOpenChange={() => !isHeld && onClose()}
       footer={
         <>
-          <Button disabled={isBusy} onClick={onClose}>
+          <Button disabled={isHeld} onClick={onClose}>
             Cancel
           </Button>
           <Button

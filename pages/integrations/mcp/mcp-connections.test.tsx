@@ -295,7 +295,7 @@ it('finds what was typed into the form of a catalogue entry again, until it is c
   await show()
   expect(screen.getByLabelText('Access token')).toHaveProperty('value', 'typed-key')
   expect(screen.getByLabelText('Secret name for Access token')).toHaveProperty('value', 'OUR_TOKEN')
-  expect(JSON.stringify([{ ...localStorage }, { ...sessionStorage }])).not.toContain('typed-key')
+  expect(JSON.stringify([localStorage, sessionStorage].map(Object.entries))).not.toContain('typed-key')
   press('Cancel')
   act(() => mcp.openCatalogEntry(entry))
   expect(screen.getByLabelText('Access token')).toHaveProperty('value', '')
