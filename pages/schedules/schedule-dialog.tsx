@@ -123,6 +123,7 @@ function OpenScheduleDialog({
   }
   return (
     <Dialog
+      isForm
       open
       onOpenChange={(isOpen) => !isSaving && onOpenChange(isOpen)}
       title={schedule ? 'Edit schedule' : 'New schedule'}

@@ -47,11 +47,12 @@ function openerOf(focused: Element | null): Element | null {
  * For the parts of a dialog that no trigger of its own opens: Radix gives the focus back only to such a trigger. The
  * focus starts in the field that is marked with `data-autofocus`, else in the first one.
  */
-export function useDialogFocus(focusesFields = true) {
+export function useDialogFocus(focusesFields = true, isForm = false) {
   const opener = useRef<Element>(null)
   /** Where the opener stands, which may be gone by then: the last row of a list, or the button in place of a first one. */
   const place = useRef<HTMLElement>(null)
   const openedAt = useRef(0)
+  const isWrittenIn = useRef(false)
   const page = usePageFocus()
   return {
     veil: {
@@ -66,6 +67,7 @@ export function useDialogFocus(focusesFields = true) {
         opener.current = document.activeElement === document.body ? chooser : openerOf(document.activeElement)
         place.current = opener.current?.closest<HTMLElement>('[role$=dialog], aside, main') ?? null
         openedAt.current = event.timeStamp
+        isWrittenIn.current = false
         const dialog = event.currentTarget
         if (!(dialog instanceof HTMLElement)) return
         const marked = dialog.querySelector<HTMLElement>('[data-autofocus]')
@@ -83,9 +85,16 @@ export function useDialogFocus(focusesFields = true) {
         if (document.activeElement === document.body)
           focusPlace(place.current?.isConnected ? place.current : undefined)
       },
-      /** The second press of a double click on what opened the dialog lands beside it, and must not close it. */
+      onInput: () => {
+        isWrittenIn.current = isForm
+      },
+      /**
+       * The second press of a double click on what opened the dialog lands beside it, and must not close it. Nor does a
+       * slip of the hand throw away what somebody has written.
+       */
       onPointerDownOutside: (event: CustomEvent<{ originalEvent: PointerEvent }>) => {
-        if (event.detail.originalEvent.timeStamp - openedAt.current < DOUBLE_CLICK_MS) event.preventDefault()
+        const isSecondPress = event.detail.originalEvent.timeStamp - openedAt.current < DOUBLE_CLICK_MS
+        if (isSecondPress || isWrittenIn.current) event.preventDefault()
       },
     },
   }

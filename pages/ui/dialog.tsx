@@ -13,6 +13,8 @@ interface FrameProps {
   isDescribed?: boolean
   /** Otherwise the focus starts on the dialog itself, in none of its fields. */
   focusesFields?: boolean
+  /** Once something is written in it, no press beside it closes it. */
+  isForm?: boolean
   /** Where the key means something else first: prevent its default, and the dialog stays open. */
   onEscape?: (event: KeyboardEvent) => void
   className?: string
@@ -24,11 +26,12 @@ function Frame({
   onOpenChange,
   isDescribed = false,
   focusesFields = true,
+  isForm = false,
   onEscape,
   className,
   children,
 }: FrameProps) {
-  const { veil, content } = useDialogFocus(focusesFields)
+  const { veil, content } = useDialogFocus(focusesFields, isForm)
   return (
     <Primitive.Root open={open} onOpenChange={onOpenChange}>
       <Primitive.Portal>
@@ -58,7 +61,7 @@ function Frame({
 
 interface DialogProps extends Pick<
   FrameProps,
-  'open' | 'onOpenChange' | 'focusesFields' | 'onEscape' | 'children'
+  'open' | 'onOpenChange' | 'focusesFields' | 'isForm' | 'onEscape' | 'children'
 > {
   title: string
   /** Stands before the title: a logo. */
@@ -84,6 +87,7 @@ export function Dialog({
   footer,
   flush,
   focusesFields,
+  isForm,
   onEscape,
   children,
 }: DialogProps) {
@@ -93,6 +97,7 @@ export function Dialog({
       onOpenChange={onOpenChange}
       isDescribed={Boolean(description)}
       focusesFields={focusesFields}
+      isForm={isForm}
       onEscape={onEscape}
       className={widths[size]}
     >

@@ -29,6 +29,9 @@ const FieldContext = createContext<FieldControl | null>(null)
 /** What ties a control to the field around it; nothing outside a field. */
 export const useFieldControl = (): Partial<FieldControl> => useContext(FieldContext) ?? {}
 
+/** While a form is being sent: what is typed then would be in nothing that is saved. */
+export const FormIsSent = createContext(false)
+
 /** Browsers lead from a label to controls of their own alone. */
 function focusEditable(id: string): void {
   const control = document.getElementById(id)

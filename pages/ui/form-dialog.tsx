@@ -1,6 +1,8 @@
 import { type ComponentProps, type ReactNode, useId } from 'react'
 import { Button } from './button'
+import { cn } from './cn'
 import { Dialog } from './dialog'
+import { FormIsSent } from './field'
 import { FailureNote } from './states'
 
 interface FormDialogProps extends Pick<
@@ -48,6 +50,7 @@ export function FormDialog({
     <Dialog
       {...dialog}
       open
+      isForm
       onOpenChange={() => !isHeld && onClose()}
       footer={
         <>
@@ -70,7 +73,7 @@ export function FormDialog({
       <form
         id={formId}
         noValidate={!validates}
-        className="flex flex-col gap-4"
+        className={cn('flex flex-col gap-4', isBusy && 'pointer-events-none')}
         onSubmit={(event) => {
           event.preventDefault()
           // A portal passes its events on to the form in which the dialog was written.
@@ -79,7 +82,7 @@ export function FormDialog({
         }}
       >
         {error && <FailureNote>{error}</FailureNote>}
-        {children}
+        <FormIsSent value={isBusy}>{children}</FormIsSent>
       </form>
     </Dialog>
   )

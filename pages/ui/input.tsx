@@ -1,7 +1,7 @@
 import { CalendarDays } from 'lucide-react'
-import type { ComponentProps, ReactNode } from 'react'
+import { type ComponentProps, type ReactNode, useContext } from 'react'
 import { cn } from './cn'
-import { useFieldControl } from './field'
+import { FormIsSent, useFieldControl } from './field'
 
 /** The frame that every control with a value shares. */
 export const controlClass = cn(
@@ -34,6 +34,7 @@ export function Input({ icon, trailing, className, ...props }: InputProps) {
     <div className="relative flex items-center">
       {lead && <span className="pointer-events-none absolute left-2.5 text-muted-foreground">{lead}</span>}
       <input
+        readOnly={useContext(FormIsSent)}
         {...useFieldControl()}
         {...props}
         className={cn(
@@ -64,6 +65,7 @@ export function TextArea({ className, ...props }: ComponentProps<'textarea'>) {
   return (
     <textarea
       rows={2}
+      readOnly={useContext(FormIsSent)}
       {...useFieldControl()}
       {...props}
       className={cn(

@@ -1,5 +1,5 @@
 // @vitest-environment happy-dom
-import { act, cleanup, fireEvent, render, screen, waitFor } from '@testing-library/react'
+import { act, cleanup, createEvent, fireEvent, render, screen, waitFor } from '@testing-library/react'
 import { useState } from 'react'
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import { UserAvatar } from './avatar'
@@ -7,8 +7,9 @@ import { Button } from './button'
 import { ConfirmDialog } from './confirm-dialog'
 import { Dialog } from './dialog'
 import { Field } from './field'
+import { FormDialog } from './form-dialog'
 import { IconByName } from './icon-by-name'
-import { Input } from './input'
+import { Input, TextArea } from './input'
 import { ListRow } from './list-row'
 import { ContextMenu, MenuItem } from './menu'
 import { Popover } from './popover'
@@ -92,6 +93,18 @@ test('a confirmation that fails stays with the reason, and closes once the act s
   expect(act).toHaveBeenCalledTimes(2)
 })
 
+async function pressBeside({ isLate }: { isLate: boolean }) {
+  const turn = () => new Promise((resolve) => setTimeout(resolve))
+  await turn() // from then on the dialog hears of presses beside it
+  const veil = screen.getByRole('dialog').parentElement!
+  const press = createEvent.pointerDown(veil)
+  if (isLate) Object.defineProperty(press, 'timeStamp', { value: Infinity })
+  fireEvent(veil, press)
+  fireEvent.click(veil)
+  await act(turn) // it closes after the click
+  return veil
+}
+
 test('a dialog outlasts a double click on what opens it, and gives the focus back', async () => {
   function Page() {
     const [open, setOpen] = useState(false)
@@ -111,12 +124,31 @@ test('a dialog outlasts a double click on what opens it, and gives the focus bac
   button.focus()
   fireEvent.click(button)
   const field = await screen.findByRole('textbox')
-  await new Promise((resolve) => setTimeout(resolve)) // from then on the dialog hears of presses beside it
-  const veil = screen.getByRole('dialog').parentElement!
-  fireEvent.pointerDown(veil)
+  const veil = await pressBeside({ isLate: false })
   expect([fireEvent.mouseDown(veil), document.activeElement]).toEqual([false, field])
   fireEvent.keyDown(field, { key: 'Escape' })
   await waitFor(() => expect(document.activeElement).toBe(button))
+})
+
+test('no slip of the hand takes what is written in a form, nor does its sending', async () => {
+  const close = vi.fn()
+  const form = (isBusy: boolean) => (
+    <TooltipProvider>
+      <FormDialog title="New" submitLabel="Save" isBusy={isBusy} onSubmit={vi.fn()} onClose={close}>
+        <Input />
+        <TextArea />
+      </FormDialog>
+    </TooltipProvider>
+  )
+  const { rerender } = render(form(false))
+  const fields = screen.getAllByRole('textbox')
+  await pressBeside({ isLate: true })
+  expect(close).toHaveBeenCalledOnce()
+  fireEvent.input(fields[0]!, { target: { value: 'Written' } })
+  await pressBeside({ isLate: true })
+  expect(close).toHaveBeenCalledOnce()
+  rerender(form(true))
+  for (const field of fields) expect(field).toHaveProperty('readOnly', true)
 })
 
 test('a dialog whose opener is gone leaves the focus where that stood', async () => {

@@ -113,6 +113,7 @@ function OpenEditor({
   }
   return (
     <Dialog
+      isForm
       open
       onOpenChange={(isOpen) => !isOpen && onClose()}
       title={draft.id ? 'Edit MCP connection' : 'Add custom MCP'}
