@@ -74,12 +74,13 @@ export async function keepOverwritten(root: string, tip: string, keep = putAside
     if (!resolveUnderProject(root, path)) continue
     const entry = await inTheWay(root, path)
     if (!entry || given.has(onDisk(entry))) continue
-    const isSame =
-      entry === path &&
-      (await git(root, ['hash-object', '--', path]).catch(() => '')) ===
-        (await git(root, ['rev-parse', `${tip}:${path}`]))
-    if (!isSame) await keep(join(root, entry))
+    if (entry !== path || !(await isAsIn(tip, root, path))) await keep(join(root, entry))
   }
+}
+
+async function isAsIn(commit: string, root: string, path: string, ...options: string[]): Promise<boolean> {
+  const hash = await git(root, ['hash-object', ...options, '--', path]).catch(() => '')
+  return hash === (await git(root, ['rev-parse', `${commit}:${path}`]).catch(() => null))
 }
 
 /** What somebody has written into a file of the main copy stays beside it. Other line ends alone are no edit. */
@@ -92,12 +93,15 @@ async function keepEdited(root: string, tip: string): Promise<void> {
     return lines.flatMap((line) => /^(?!0\t0\t)[\d-]+\t[\d-]+\t(.+)$/s.exec(line)?.[1] ?? [])
   }
   // What was committed here and published nowhere is an edit like any other, a remote that was written anew is none.
-  const published = (await askGit(root, ['merge-base', '--fork-point', tip, 'HEAD']))?.trim()
-  const edited = await changedSince(published || 'HEAD', 'AMT')
+  const published = (await askGit(root, ['merge-base', '--fork-point', tip, 'HEAD']))?.trim() || 'HEAD'
+  const edited = await changedSince(published, 'AMT')
   if (edited.length === 0) return
   const isLost = new Set(await changedSince(tip, 'AMT'))
-  for (const path of edited)
-    if (isLost.has(path) && resolveUnderProject(root, path)) await putAside(join(root, path))
+  for (const path of edited) {
+    if (!isLost.has(path) || !resolveUnderProject(root, path)) continue
+    // Whole in the commit, where git expects the note of a large file.
+    if (!(await isAsIn(published, root, path, '--no-filters'))) await putAside(join(root, path))
+  }
 }
 
 /** What is at the path, or on the way to it and no folder. */

@@ -1,5 +1,5 @@
 import { spawnSync } from 'node:child_process'
-import { readFileSync, rmSync } from 'node:fs'
+import { readdirSync, readFileSync, rmSync, utimesSync } from 'node:fs'
 import { join } from 'node:path'
 
 import { expect, test } from 'vitest'
@@ -109,4 +109,17 @@ test.skipIf(!hasTool)('large files of commits that wait for their push outlive a
   expect(await sync()).toMatchObject({ success: true, downloaded: 1 })
   expect(await push()).toMatchObject({ success: true })
   expect(published(remote, 'work~:a.bin')).toBe('the first version')
+})
+
+test.skipIf(!hasTool)('a file that was committed whole counts as nobody’s edit', async () => {
+  const { root, remote, sync } = startGitProject({ 'a.bin': 'whole' })
+  writeFiles(remote, ATTRIBUTES)
+  gitAs(remote, 'add', '.gitattributes')
+  gitAs(remote, 'commit', '-m', 'Keep large files elsewhere from now on')
+  for (let syncs = 0; syncs < 2; syncs++) {
+    expect(await sync()).toMatchObject({ success: true })
+    utimesSync(join(root, 'a.bin'), 1, 1) // Git looks at the content again.
+  }
+  expect(await sync()).toMatchObject({ success: true })
+  expect(readdirSync(root).toSorted()).toEqual(['.git', '.gitattributes', 'a.bin'])
 })
