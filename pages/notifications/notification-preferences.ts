@@ -71,7 +71,7 @@ export function useNotificationPreferences() {
   }
 }
 
-/** Changes the channels of one preference. It goes on until the service's own word is back. */
+/** Changes some channels of one preference, and leaves the others as another device may have set them. It goes on until the service's own word is back. */
 export function useChannelsChange(preference: NotificationPreference | undefined) {
   const { activeWorkspaceId } = useAuth()
   const isThis = ({ level, workflow }: NotificationPreference) =>
@@ -86,7 +86,9 @@ export function useChannelsChange(preference: NotificationPreference | undefined
       const queryKey = queryKeys.notifications.preferences(activeWorkspaceId)
       // It holds also where the list can't be read again.
       queryClient.patch<readonly NotificationPreference[]>(queryKey, (preferences) =>
-        preferences.map((one) => (isThis(one) ? { ...one, channels } : one)),
+        preferences.map((one) =>
+          isThis(one) ? { ...one, channels: { ...one.channels, ...channels } } : one,
+        ),
       )
       // The global channels hold for every kind of notification.
       return outdate(queryKey)

@@ -77,7 +77,7 @@ it('changes channels and kinds, and takes back what the service refuses', async 
 
   service.down = true
   await press('Push notifications')
-  expect(service.changes.at(-1)).toEqual(['global', { in_app: true, push: true }])
+  expect(service.changes.at(-1)).toEqual(['global', { push: true }])
   expect([isOn('Push notifications'), screen.getByRole('alert').textContent]).toEqual([
     false,
     "Couldn't update channel preference. Reverted.",

@@ -157,7 +157,7 @@ interface ChannelPreferencesCardProps {
 
 function ChannelPreferencesCard({ preference, isDesktopOn, onDesktopChange }: ChannelPreferencesCardProps) {
   const { mutate, isPending, variables, error } = useChannelsChange(preference)
-  const shown: Channels = (isPending && variables) || (preference?.channels ?? {})
+  const shown: Channels = { ...preference?.channels, ...(isPending && variables) }
   return (
     <SettingsSection
       title="Channels"
@@ -171,7 +171,7 @@ function ChannelPreferencesCard({ preference, isDesktopOn, onDesktopChange }: Ch
               description={description}
               checked={shown[key] ?? false}
               disabled={!preference || isPending}
-              onChange={(isOn) => mutate({ ...shown, [key]: isOn })}
+              onChange={(isOn) => mutate({ [key]: isOn })}
             />
             {key === 'in_app' && (
               <DesktopNotificationsRow

@@ -83,7 +83,10 @@ export function useAccountForm() {
     email: dbUser?.email ?? asText(user?.profile.email),
     hasChanged: name.trim() !== savedName || timeZone !== savedZone,
     save: async () => {
-      await profileApi.updateProfile({ name: name.trim(), timezone: timeZone })
+      await profileApi.updateProfile({
+        ...(name.trim() !== savedName && { name: name.trim() }),
+        ...(timeZone !== dbUser?.timezone && { timezone: timeZone }),
+      })
       await afterProfile()
     },
   }

@@ -64,7 +64,7 @@ it('saves what differs, and keeps what was typed when that fails', async () => {
   isRefused = false
   fireEvent.click(save())
   await screen.findByRole('button', { name: 'Saved' })
-  expect(written().at(-1)).toBe('PATCH /auth/me {"name":"Ann","timezone":"UTC"}')
+  expect(written().at(-1)).toBe('PATCH /auth/me {"name":"Ann"}')
   expect(refreshed).toEqual(['user'])
   fireEvent.change(name, { target: { value: 'Ann B' } })
   await become({ name: 'Ann' })
