@@ -223,6 +223,7 @@ describe('a flow that others edit too', () => {
     const ignore = () => {}
     const failed = vi.fn<(thrown: unknown, conflict: FlowConflict | null) => void>()
     const again = new SharedFlow('s4', { joined: ignore, changed: ignore, saved: ignore, failed })
+    again.takeUpWhatWasLeft()
     expect(again.unsaved()?.flow.displayName).toBe('Mine')
     await again.flush()
     expect(failed.mock.lastCall?.[1]).toMatchObject({ mine: 'Mine', theirs: 'Theirs' })

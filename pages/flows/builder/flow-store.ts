@@ -307,6 +307,7 @@ export const useFlowBuilderStore = createAtomStore<FlowBuilderStore>()((set, get
 
 /** Shows a flow as it was left, if something of it could not be saved. */
 export function reopenFlow(flowId: string): boolean {
+  sharedFlow(flowId).takeUpWhatWasLeft()
   const unsaved = sharedFlow(flowId).unsaved()
   if (!unsaved) return false
   useFlowBuilderStore.setState({

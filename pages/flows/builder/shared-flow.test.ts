@@ -1,6 +1,8 @@
 // @vitest-environment happy-dom
-import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
+import { authState } from '@/core/accounts/auth-state'
 import { flowApi, type FlowRecord } from '@/core/endpoints/flows'
+import type { CurrentUser } from '@/core/records'
 import { graphOf, step } from '../graph/testing'
 import { renameStep } from './edit-graph'
 import type { EditedFlow } from './join-flows'
@@ -16,6 +18,7 @@ beforeEach(() => {
   })
 })
 afterEach(() => {
+  vi.useRealTimers()
   vi.restoreAllMocks()
   vi.unstubAllGlobals()
 })
@@ -51,4 +54,47 @@ it('an answer that was asked for before a save is none any more', async () => {
   await saving
   expect(isLatest()).toBe(false)
   expect(flow.reading()()).toBe(true)
+})
+
+describe('a page that closes right after an edit', () => {
+  const closePage = async () => {
+    window.dispatchEvent(new Event('pagehide'))
+    await vi.waitFor(() => expect(flowApi.update).toHaveBeenCalled())
+  }
+
+  beforeEach(() => {
+    authState.setState({ activeWorkspaceId: 'W', dbUser: { id: 'me' } as CurrentUser })
+    vi.useFakeTimers({ toFake: ['Date'] })
+  })
+
+  it('takes back nothing that others have written since it was opened', async () => {
+    const { edit } = openWindow()
+    vi.setSystemTime(Date.now() + 60_000)
+    stored.version!.display_name = 'Theirs'
+    edit({ graph: renameStep(editedFlow(stored).graph, 'a', 'Mine') })
+    await vi.waitFor(() => expect(flowApi.get).toHaveBeenCalled())
+    await new Promise((resolve) => setTimeout(resolve))
+    await closePage()
+    const { displayName, graph } = editedFlow(stored)
+    expect([displayName, graph.nodes[1]!.name]).toEqual(['Theirs', 'Mine'])
+  })
+
+  it('leaves for the next one what no service answers to, past windows that show the flow already', async () => {
+    const other = openWindow()
+    const { edit } = openWindow()
+    vi.setSystemTime(Date.now() + 60_000)
+    vi.mocked(flowApi.get).mockRejectedValueOnce(new Error('Offline'))
+    vi.mocked(flowApi.update).mockRejectedValueOnce(new Error('Offline'))
+    edit({ displayName: 'Mine' })
+    await closePage()
+
+    other.edit({ graph: renameStep(editedFlow(stored).graph, 'a', 'Other') })
+    await other.flow.flush()
+    const next = openWindow()
+    next.flow.takeUpWhatWasLeft()
+    expect(next.flow.unsaved()?.flow.displayName).toBe('Mine')
+    await next.flow.flush()
+    const { displayName, graph } = editedFlow(stored)
+    expect([displayName, graph.nodes[1]!.name]).toEqual(['Mine', 'Other'])
+  })
 })

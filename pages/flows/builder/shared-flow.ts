@@ -25,6 +25,8 @@ import {
 import { openGraph } from './stored-graph'
 
 const AUTOSAVE_MS = 1000
+/** How long what was read of a flow may be taken for what others have made of it. */
+const FRESH_MS = 2000
 
 export const editedFlow = ({ version }: FlowRecord): EditedFlow => ({
   displayName: version?.display_name ?? 'Untitled Flow',
@@ -73,6 +75,11 @@ export class SharedFlow {
   private endTurn = goOn
   /** Whether the save that begins has read first: one of a closing page has not. */
   private hasRead = false
+  /** When the service has last told what it has. */
+  private heardAt = 0
+  private isReadingAhead = false
+  /** Something of this page lies where a closing page leaves it. */
+  private hasLeft = false
   /** Both have changed the same, and the user hasn't said yet what stays. */
   private isUndecided = false
 
@@ -94,11 +101,30 @@ export class SharedFlow {
     this.current = flow
     this.origin = originOf(flow)
     this.epoch += 1
+    this.heardAt = Date.now()
   }
 
   edit(flow: EditedFlow): void {
     this.current = flow
     this.saver.edit(flow)
+    void this.readAhead()
+  }
+
+  private isFresh = (): boolean => Date.now() - this.heardAt < FRESH_MS
+
+  /** A closing page has no time to read: what it sends goes on top of what was read while somebody edited. */
+  private async readAhead(): Promise<void> {
+    if (this.isReadingAhead || this.isFresh()) return
+    this.isReadingAhead = true
+    const isLatest = this.reading()
+    try {
+      const flow = await flowApi.get(this.id)
+      if (flow && isLatest()) this.takeIn(editedFlow(flow))
+    } catch {
+      // The save reads again, and tells why it can't.
+    } finally {
+      this.isReadingAhead = false
+    }
   }
 
   flush = (): Promise<boolean> => this.saver.flush()
@@ -107,17 +133,17 @@ export class SharedFlow {
 
   /** What could not be saved when the flow was left. */
   unsaved(): { flow: EditedFlow; failure: string | undefined } | undefined {
-    this.takeUpWhatWasLeft()
     const { draft, failure } = this.saver.getState()
     return draft && { flow: this.current ?? draft, failure }
   }
 
-  private takeUpWhatWasLeft(): void {
+  /** For whoever opens the flow: in a window that shows it already, it would replace what stands there. */
+  takeUpWhatWasLeft(): void {
     const key = leftKeyOf(this.id)
-    const { current, origin } = key === null ? {} : readStoredRecord('localStorage', key)
-    if (key === null || !isRecord(current) || !isRecord(origin)) return
+    if (key === null || this.saver.getState().draft) return
+    const { current, origin } = readStoredRecord('localStorage', key)
+    if (!isRecord(current) || !isRecord(origin)) return
     writeStored('localStorage', key, null)
-    if (this.saver.getState().draft) return
     this.origin = origin as unknown as FlowOrigin
     this.edit(current as unknown as EditedFlow)
   }
@@ -148,6 +174,7 @@ export class SharedFlow {
 
   private join(latest: EditedFlow): void {
     if (!this.current || !this.origin) return
+    this.heardAt = Date.now()
     const { joined, origin } = joinFlows(this.origin, this.current, latest)
     this.origin = origin
     if (joined === this.current) return
@@ -185,7 +212,10 @@ export class SharedFlow {
     const key = leftKeyOf(this.id)
     if (!this.hasRead && key !== null) {
       const left = JSON.stringify({ current: sent, origin: this.origin })
-      if (this.isUndecided || left.length > LARGE) writeStored('localStorage', key, left)
+      const { isSaving, failure } = this.saver.getState()
+      const mayArrive = this.isFresh() && !isSaving && failure === undefined && left.length <= LARGE
+      this.hasLeft = this.isUndecided || !mayArrive
+      if (this.hasLeft) writeStored('localStorage', key, left)
     }
     // Nobody has decided that this may take the place of what others have written.
     if (!this.hasRead && this.isUndecided) throw new Error('It waits for a decision.')
@@ -200,7 +230,9 @@ export class SharedFlow {
     }
     this.origin = { ...originOf(sent), ...(this.before && { before: this.before }) }
     this.epoch += 1
-    if (key !== null) writeStored('localStorage', key, null)
+    this.heardAt = Date.now()
+    if (this.hasLeft && key !== null) writeStored('localStorage', key, null)
+    this.hasLeft = false
     this.watcher.saved(sent)
     void outdateFlow(this.id)
   }
