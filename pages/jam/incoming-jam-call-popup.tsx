@@ -11,6 +11,7 @@ import { jamsApi } from '@/core/endpoints/jams'
 import { useDocumentTitle } from '@/core/page-meta'
 import type { Jam } from '@/core/records'
 import { avatarLook } from '@/core/theme/avatar-color'
+import { useAsyncValue } from '@/core/use-async-value'
 import { useLatest } from '@/core/use-latest'
 import { wait } from '@/core/wait'
 import { AvatarImageWithInitials } from '@/ui/avatar'
@@ -33,30 +34,23 @@ export function IncomingJamCallPopup({ anchorType }: { anchorType: JamAnchorType
   return <IncomingCall key={`${anchorType}:${id}`} kind={anchorType} id={id} />
 }
 
+const reads: Record<JamAnchorType, (id: string) => Promise<Jam | null>> = {
+  dm: async (id) => (id ? jamsApi.getDMJam(id) : null),
+  topic: async (id) => (id ? jamsApi.getTopicJam(id) : null),
+}
+
 function IncomingCall({ kind, id }: { kind: JamAnchorType; id: string }) {
+  const read = reads[kind]
+  const { value, error } = useAsyncValue(id, read)
   /** Undefined until it is known, null when nobody calls any more. */
-  const [jam, setJam] = useState<Jam | null>()
+  const jam = error === undefined ? value : null
   /** How it has ended without a word of the user's here. */
   const [end, setEnd] = useState<'missed' | 'answered elsewhere'>()
   const { dbUser } = useAuth()
   const isDeclining = useRef(false)
-  const read = () => (kind === 'dm' ? jamsApi.getDMJam(id) : jamsApi.getTopicJam(id))
 
   const name = useAnchorName(kind, id)
   useDocumentTitle(name === undefined ? 'Incoming Jam' : `Incoming Jam · ${name || unnamedAnchor[kind]}`)
-
-  const load = useLatest(read)
-  useEffect(() => {
-    if (!id) return undefined
-    let isCurrent = true
-    const show = (jam: Jam | null) => {
-      if (isCurrent) setJam(jam)
-    }
-    load()().then(show, () => show(null))
-    return () => {
-      isCurrent = false
-    }
-  }, [id, load])
 
   useEffect(() => {
     startRinging()
@@ -72,7 +66,7 @@ function IncomingCall({ kind, id }: { kind: JamAnchorType; id: string }) {
   useInterval(
     () => {
       const check = async () => {
-        const running = await read()
+        const running = await read(id)
         if (running?.id !== jam?.id || running?.status !== 'active') setEnd('missed')
         else if (running.participants?.some(({ user_id }) => isUser(dbUser, user_id)))
           setEnd('answered elsewhere')
