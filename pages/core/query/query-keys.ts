@@ -78,6 +78,8 @@ export const queryKeys = {
       answer<typeof projectsApi.getFiles>('projects', workspace, project, 'files'),
     fileUrl: (workspace: Id, project: Id, path: string, revision: string | number | null | undefined) =>
       answer<typeof projectsApi.getFileUrl>('projects', workspace, project, 'files', 'url', path, revision),
+    fileVersions: (workspace: Id, project: Id, path: string) =>
+      answer<typeof projectsApi.getFileVersions>('projects', workspace, project, 'files', 'versions', path),
   },
   org: {
     users: (workspace: Id) => answer<typeof usersApi.list>('org', workspace, 'users'),

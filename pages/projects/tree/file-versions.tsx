@@ -1,8 +1,10 @@
 import { History } from 'lucide-react'
-import { useEffect, useState } from 'react'
-import type { FileVersion } from '@/core/endpoints/project-files'
+import { useWorkspaceQuery } from '@/core/data/workspace-query'
 import { projectsApi } from '@/core/endpoints/projects'
 import { messageOf } from '@/core/message-of'
+import { outdate } from '@/core/query/other-windows'
+import { queryKeys } from '@/core/query/query-keys'
+import { useCachedMutation } from '@/core/query/use-cached-mutation'
 import { formatDateTime } from '@/core/time-text'
 import { Button } from '@/ui/button'
 import { Dialog } from '@/ui/dialog'
@@ -26,56 +28,38 @@ interface FileProps {
   filePath: string
 }
 
-type Loaded = { versions: readonly FileVersion[] } | { error: string }
-
-async function loadVersions(projectId: string, filePath: string): Promise<Loaded> {
-  try {
-    return await projectsApi.getFileVersions(projectId, filePath)
-  } catch (failure) {
-    return { error: messageOf(failure, 'Failed to load versions') }
-  }
-}
-
 /** What a file has held, the newest first. */
 const FileVersionList = ({ projectId, filePath }: FileProps) => (
   <Versions key={`${projectId}|${filePath}`} projectId={projectId} filePath={filePath} />
 )
 
 function Versions({ projectId, filePath }: FileProps) {
-  const [loaded, setLoaded] = useState<Loaded>()
-  const [restoring, setRestoring] = useState<string>()
-
-  useEffect(() => {
-    let isShown = true
-    void loadVersions(projectId, filePath).then((found) => isShown && setLoaded(found))
-    return () => {
-      isShown = false
-    }
-  }, [projectId, filePath])
-
-  const restore = async (versionId: string) => {
-    setRestoring(versionId)
-    try {
-      await projectsApi.restoreFileVersion(projectId, versionId)
+  const { data, error, queryKey } = useWorkspaceQuery({
+    queryKey: (company) => queryKeys.projects.fileVersions(company, projectId, filePath),
+    queryFn: () => projectsApi.getFileVersions(projectId, filePath),
+    staleTime: 0,
+    retry: false,
+  })
+  const restoring = useCachedMutation({
+    mutationFn: (versionId: string) => projectsApi.restoreFileVersion(projectId, versionId),
+    onSuccess: () => {
       outdatePath(projectId, filePath)
-      setLoaded(await loadVersions(projectId, filePath))
-    } catch (failure) {
-      setLoaded({ error: messageOf(failure, 'Restore failed') })
-    }
-    setRestoring(undefined)
-  }
+      return outdate(queryKey)
+    },
+  })
 
-  if (!loaded)
+  if (restoring.error) return <FailureNote>{messageOf(restoring.error, 'Restore failed')}</FailureNote>
+  if (!data && error) return <FailureNote>{messageOf(error, 'Failed to load versions')}</FailureNote>
+  if (!data)
     return (
       <p className="flex items-center gap-2 p-2 text-muted-foreground">
         <Spinner label="Loading versions" /> Loading…
       </p>
     )
-  if ('error' in loaded) return <FailureNote>{loaded.error}</FailureNote>
-  if (loaded.versions.length === 0) return <p className="p-2 text-muted-foreground">No versions recorded.</p>
+  if (data.versions.length === 0) return <p className="p-2 text-muted-foreground">No versions recorded.</p>
   return (
     <ul className="divide-y divide-border">
-      {loaded.versions.map(({ id, versionId, createdAt, sizeBytes, sha256 }, index) => (
+      {data.versions.map(({ id, versionId, createdAt, sizeBytes, sha256 }, index) => (
         <li key={id} className="flex items-center gap-3 px-2 py-2">
           <div className="min-w-0 flex-1">
             <p>
@@ -91,9 +75,9 @@ function Versions({ projectId, filePath }: FileProps) {
           {index > 0 && (
             <Button
               size="sm"
-              busy={restoring === versionId}
-              disabled={restoring !== undefined && restoring !== versionId}
-              onClick={() => void restore(versionId)}
+              busy={restoring.isPending && restoring.variables === versionId}
+              disabled={restoring.isPending && restoring.variables !== versionId}
+              onClick={() => restoring.mutate(versionId)}
             >
               Restore
             </Button>
