@@ -6,6 +6,13 @@ export type JsonRecord = Readonly<Record<string, unknown>>
 export const isRecord = (value: unknown): value is Record<string, unknown> =>
   typeof value === 'object' && value !== null && !Array.isArray(value)
 
+/** Those of a list, which some services call null while it is empty. Anything else is a failure, and no empty list. */
+export function recordsOf<Row>(answer: readonly Row[] | null | undefined): Row[] {
+  const rows = answer ?? []
+  if (!Array.isArray(rows)) throw new TypeError('The answer is no list.')
+  return rows.filter(isRecord) as Row[]
+}
+
 /** None for an absent or broken text, and for any value but an object. */
 export const parseJsonRecord = (text: string | null | undefined): JsonRecord | null => {
   if (!text?.trim()) return null

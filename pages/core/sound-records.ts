@@ -2,7 +2,7 @@
  * The records that lists are made of, as the pages count on them, whatever the service answers or tells: a record
  * without an id is none, and a member that is missing or of another kind has a stand-in.
  */
-import { isFilledText, isRecord } from './json-record'
+import { isFilledText, isRecord, recordsOf } from './json-record'
 import type {
   AgentThread,
   Canvas,
@@ -28,12 +28,7 @@ export function kindOf<Row extends { id: string }>(standIns: Partial<Row>) {
       if (!row) throw new TypeError('The answer is no record.')
       return row
     },
-    list: (answer: unknown): Row[] => {
-      // Some services call an empty list null.
-      const rows = answer === null ? [] : answer
-      if (!Array.isArray(rows)) throw new TypeError('The answer is no list.')
-      return rows.flatMap((value) => one(value) ?? [])
-    },
+    list: (answer: unknown): Row[] => recordsOf(answer as unknown[]).flatMap((value) => one(value) ?? []),
   }
 }
 

@@ -1,6 +1,6 @@
 import type { Project } from '../records'
 import { kindOf, soundProject } from '../sound-records'
-import { at, del, get, post, put } from './operation'
+import { at, del, get, listed, post, put } from './operation'
 
 export interface MemoryConnector {
   id: string
@@ -11,7 +11,7 @@ export interface MemoryConnector {
 }
 
 export const memoryConnectorsApi = {
-  listConnectors: () => get<MemoryConnector[]>(at`/memory/connectors`),
+  listConnectors: () => listed(get<MemoryConnector[]>(at`/memory/connectors`)),
   createConnector: (connector: Record<string, unknown>) =>
     post<MemoryConnector>(at`/memory/connectors`, connector),
   getConnectorStatus: (connectorId: string) =>

@@ -2,6 +2,7 @@
 import { errorFromStatus } from '../api/errors'
 import { apiFetch, apiFetchPublic } from '../api/fetch'
 import { isDesktopApp } from '../desktop/bridge'
+import { isRecord, recordsOf } from '../json-record'
 
 /** A path below the API base. Built when the request is made, so that a refused id rejects its promise. */
 export type Path = () => string
@@ -57,13 +58,12 @@ export type Sparse<Told> = { [Member in keyof Told]?: Told[Member] | null }
 export const listBelow =
   <Member extends string>(member: Member) =>
   <Row>(answer: Sparse<Record<Member, Row[]>> | Row[] | null): Record<Member, Row[]> => {
-    const told = Array.isArray(answer) ? { [member]: answer } : answer
-    return { ...told, [member]: told?.[member] ?? [] } as Record<Member, Row[]>
+    const told = isRecord(answer) ? answer : { [member]: answer }
+    return { ...told, [member]: recordsOf(told[member] as Row[] | null) } as Record<Member, Row[]>
   }
 
-/** A list that some services call null, or answer with nothing, while it is empty. */
 export const listed = async <Row>(answer: Promise<Row[] | null | undefined>): Promise<Row[]> =>
-  (await answer) ?? []
+  recordsOf(await answer)
 
 type QueryValue = string | number | undefined | null
 

@@ -11,6 +11,7 @@ import { dmsApi } from './dms'
 import { flowApi } from './flows'
 import { integrationsApi } from './integrations'
 import { jamsApi } from './jams'
+import { memoryConnectorsApi } from './memory'
 import { mcpServersApi } from './mcp-servers'
 import { messagesApi } from './messages'
 import { isApiKeyProvider } from './nango'
@@ -457,6 +458,21 @@ describe('answers', () => {
     expect((await searchApi.global('x')).data).toEqual({ threads: [], messages: [], users: [], total: 0 })
     answer = () => Response.json({ tools: null, unavailable: 'Still starting' })
     expect(await mcpServersApi.tools('s1')).toEqual({ tools: [], unavailable: 'Still starting' })
+  })
+
+  it('loses no list to a row that is none, and takes no other answer for an empty list', async () => {
+    const lists = [
+      jamsApi.listActive,
+      memoryConnectorsApi.listConnectors,
+      topicsApi.listNotificationPrefs,
+      unreadApi.summary,
+    ]
+    for (const list of lists) {
+      answer = () => Response.json([null, 7, { id: 'x1' }])
+      expect(JSON.stringify(await list())).toMatch(/\[\{"id":"x1"[^{]*\]/)
+      answer = () => Response.json('Maintenance')
+      await expect(list()).rejects.toThrow('no list')
+    }
   })
 
   it('tells of a schedule that is off, also where the service leaves out what is false', async () => {

@@ -1,5 +1,5 @@
 import { apiRequest } from '../api/fetch'
-import { numericValue } from '../json-record'
+import { numericValue, recordsOf } from '../json-record'
 import { type Abortable, at, get } from './operation'
 
 export interface UnreadEntry {
@@ -13,7 +13,7 @@ interface AccountOptions extends Abortable {
 }
 
 const counted = (entries: UnreadEntry[] | null): UnreadEntry[] =>
-  (entries ?? []).map((entry) => ({ ...entry, unread_count: numericValue(entry.unread_count) ?? 0 }))
+  recordsOf(entries).map((entry) => ({ ...entry, unread_count: numericValue(entry.unread_count) ?? 0 }))
 
 export const unreadApi = {
   summary: () => get<UnreadEntry[] | null>(at`/unread`).then(counted),
