@@ -1,7 +1,13 @@
 import { type Ref, useCallback, useEffect, useImperativeHandle, useMemo, useRef, useState } from 'react'
 import { revealPiiPlaceholders } from '@/core/markup/pii'
 import { readStoredRecord } from '@/core/page-storage'
-import { keepUnsentText, storeWriting, usePersistedDraft, useRoomFailure } from '@/core/stores/drafts'
+import {
+  joinTexts,
+  keepUnsentText,
+  storeWriting,
+  usePersistedDraft,
+  useRoomFailure,
+} from '@/core/stores/drafts'
 import { useLatest } from '@/core/use-latest'
 import { useToldFailure } from '@/ui/tell-failure'
 import { ChatComposer, type ChatComposerProps, type SubmitAnswer } from '../composer/chat-composer'
@@ -159,7 +165,7 @@ export function ConversationComposer({
   // The agent has begun with the message, or somebody has removed it: what was typed since is a new one.
   const isLost = edit?.kind === 'queued' && editedQueued === null
   const keepLostEdit = useLatest(() => {
-    if (text !== edit?.text) stash.current = [stash.current, text].filter(Boolean).join('\n\n')
+    if (text !== edit?.text) stash.current = joinTexts(stash.current, text)
     endEdit()
   })
   useEffect(() => {
@@ -185,10 +191,11 @@ export function ConversationComposer({
     else onEditChange({ kind: 'sent', messageId, text })
   }
 
-  /** Unless something else has been written meanwhile. */
+  /** Above what has been written meanwhile. */
   const giveBack = (written: string) => {
     keepUnsentText(draftKey, written)
-    if (latest().text === '' && latest().edit === null) setText(written)
+    if (latest().edit === null) setText(joinTexts(written, latest().text))
+    else stash.current = joinTexts(written, stash.current)
   }
   const submit: ChatComposerProps['onSubmit'] = (
     event,
@@ -214,7 +221,7 @@ export function ConversationComposer({
       }
       // The agent may have begun with the message: what was typed for it is a new one then.
       const onRefusal = () => {
-        if (latest().edit === null) setText([latest().text, text].filter(Boolean).join('\n\n'))
+        if (latest().edit === null) setText(joinTexts(latest().text, text))
       }
       const change = { text, files, onUpdate, onRefusal }
       return updateQueuedMessage(conversation, change).then((isDone) => (isDone ? undefined : 'not taken'))

@@ -44,16 +44,18 @@ export async function sendConversationMessage(
   { text, files, hiddenFiles = [], tellFailure, ...input }: NewMessage,
 ): Promise<boolean> {
   const { engine, projectId, hiddenPrefix } = conversation
-  const { setMessages, sendMessage } = engine.operations
+  const { setMessages, sendMessage, showAhead } = engine.operations
   const sent = [...files, ...hiddenFiles]
-  if (sent.length === 0) {
-    await sendMessage({ ...input, content: hiddenPrefix + text, displayContent: text })
-    return true
-  }
   const previews = createFilePreviewUrls(files)
   const status = input.invokesAgent ? nextMessageStatus(engine) : 'done'
   const row = userRow(conversation, { text, status, media: previews })
-  setMessages((messages) => [...messages, row])
+  // With a row of its own it is no double send: people do write the same words twice.
+  const message = { ...input, displayContent: text, existingOptimisticId: row.id }
+  if (sent.length === 0) {
+    await sendMessage({ ...message, content: hiddenPrefix + text })
+    return true
+  }
+  const giveWay = showAhead(row)
   try {
     const { media, messageSuffix } = await uploadChatAttachments(projectId, sent)
     cacheUploadedFiles(sent, media, previews)
@@ -63,10 +65,9 @@ export async function sendConversationMessage(
       ),
     )
     await sendMessage({
-      ...input,
+      ...message,
       content: hiddenPrefix + appendMessageSuffix(text, messageSuffix),
       ...(media.length > 0 && { media }),
-      existingOptimisticId: row.id,
     })
     return true
   } catch (error) {
@@ -75,6 +76,7 @@ export async function sendConversationMessage(
     else setMessages((messages) => [...messages, uploadFailureRow(conversation.workerId, error)])
     return false
   } finally {
+    giveWay()
     revokePreviewUrls(previews)
   }
 }

@@ -2,7 +2,7 @@ import { afterEach, beforeEach, describe, expect, onTestFinished, test, vi } fro
 import { authState } from '@/core/accounts/auth-state'
 import * as userKey from '@/core/accounts/user-key'
 import * as snapshots from '@/core/chat-snapshots'
-import { messagesApi } from '@/core/endpoints/messages'
+import { type HistoryQuery, messagesApi } from '@/core/endpoints/messages'
 import type { AgentThread } from '@/core/records'
 import { wait } from '@/core/wait'
 import { ChatEngine } from './chat-engine'
@@ -454,6 +454,31 @@ test('where nobody can tell what has arrived, what is written later goes out all
   backend.connect()
   await pass(3000)
   expect(backend.received.map(({ content }) => content)).toEqual(['Then'])
+})
+
+test('what a broken line has swallowed goes out once, in its order, however much has been written since', async () => {
+  backend.connect()
+  const fetch = async ({ before }: HistoryQuery = {}) => {
+    const end = before ? backend.rows.findIndex(({ id }) => id === before) : backend.rows.length
+    const messages = backend.rows.slice(Math.max(0, end - 2), end)
+    return toHistoryPage({ messages, has_more: end > 2, next_before: messages[0]?.id })
+  }
+  const engine = await open({ history: { ...engineOptions(backend).history, fetch } })
+  const write = (content: string) => void engine.operations.sendMessage({ content, invokesAgent: false })
+  write('Arrived')
+  backend.rows = [stored(1, { content: 'Arrived', timestamp: Date.now() })]
+  backend.isDeaf = true
+  write('Lost')
+  backend.lose()
+  write('Then')
+  const others = Array.from({ length: 7 }, (_, n) =>
+    stored(n + 2, { content: `News ${n}`, timestamp: Date.now() + 3_600_000, sender_user_id: 'other' }),
+  )
+  backend.rows = [...backend.rows, ...others]
+  backend.connect()
+  await pass(3000)
+  expect(backend.received.map(({ content }) => content)).toEqual(['Arrived', 'Lost', 'Then'])
+  expect(outboxOf(SESSION, ME).has(engine.getSnapshot().messages[0]!.clientId!)).toBe(false)
 })
 
 test('nobody goes on asking for a conversation that was left and is gone', async () => {

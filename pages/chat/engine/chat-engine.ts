@@ -49,6 +49,7 @@ type ChatEngineOperations = Pick<
   | 'loadOlderMessages'
   | 'reloadHistory'
   | 'sendMessage'
+  | 'showAhead'
   | 'toggleReaction'
   | 'editMessage'
   | 'startEditingQueued'
@@ -116,6 +117,7 @@ export class ChatEngine {
       loadOlderMessages: history.loadOlderMessages,
       reloadHistory: history.reloadHistory,
       sendMessage: outgoing.sendMessage,
+      showAhead: outgoing.showAhead,
       toggleReaction: actions.toggleReaction,
       editMessage: actions.editMessage,
       startEditingQueued: actions.startEditingQueued,

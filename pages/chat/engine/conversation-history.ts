@@ -57,6 +57,10 @@ const cacheableMessages = (messages: readonly ChatMessage[]): ChatMessage[] =>
       !isStreaming && !isError && !UNSETTLED.includes(status) && isUuid(id.replace(/:media$/, '')),
   )
 
+/** Since when the page holds all messages. */
+const beginningOf = ({ rawMessages, hasMore, nextBefore }: HistoryPage): number =>
+  hasMore && nextBefore ? (rawMessages.find(({ timestamp }) => timestamp)?.timestamp ?? 0) : 0
+
 /** Asking again would change nothing. */
 const isRefused = (error: unknown): boolean => [403, 404].includes(errorStatus(error) ?? 0)
 
@@ -235,15 +239,31 @@ export class ConversationHistory {
     const isShown = this.stillShown()
     const askedAt = ++this.moment
     try {
-      const page = await this.core.options.history.fetch({ limit: PAGE_SIZE })
+      let page = await this.core.options.history.fetch({ limit: PAGE_SIZE })
+      while (isShown() && this.outgoing.hasDoubtsBefore(beginningOf(page))) page = await this.extend(page)
       if (isShown()) this.applyHistoryPage(page, mode, askedAt)
     } catch (error) {
       if (isShown() && isRefused(error)) this.readAt = askedAt
       // Where nothing is stored yet, nothing has arrived.
-      if (isShown() && errorStatus(error) === 404) this.outgoing.settle([], () => true)
+      if (isShown() && errorStatus(error) === 404) this.outgoing.settle([])
       // Nobody can tell what has: what is written later waits no longer for it.
       else if (isShown()) this.outgoing.release({ evenInDoubt: true })
       throw error
+    }
+  }
+
+  /** With the older messages before it. A backend that stays where it is has no more. */
+  private async extend(page: HistoryPage): Promise<HistoryPage> {
+    const { rawMessages, toolCalls, hasMore, nextBefore } = await this.core.options.history.fetch({
+      limit: PAGE_SIZE,
+      before: page.nextBefore!,
+    })
+    return {
+      ...page,
+      rawMessages: [...rawMessages, ...page.rawMessages],
+      toolCalls: [...toolCalls, ...page.toolCalls],
+      hasMore: hasMore && nextBefore !== page.nextBefore,
+      nextBefore,
     }
   }
 
@@ -253,12 +273,6 @@ export class ConversationHistory {
     } catch (error) {
       console.warn('[useChatEngine] Failed to reload history:', error)
     }
-  }
-
-  /** Whether a message of that time would stand in the newest page. */
-  private coversTime(time: Date): boolean {
-    const oldest = this.core.messages.find(({ id }) => id === this.firstPage?.oldestId)
-    return this.firstPage?.hasMore === false || (oldest !== undefined && oldest.timestamp <= time)
   }
 
   private parse(rawMessages: readonly RawHistoryMessage[], idPrefix: string): ChatMessage[] {
@@ -341,7 +355,7 @@ export class ConversationHistory {
     // Without records nothing is known: they may have failed to load.
     if (core.toolThreadId && page.toolCalls.length > 0)
       core.options.onPendingApprovalChange?.(core.toolThreadId, page.toolCalls.some(isPolicyAwaitingApproval))
-    outgoing.settle(stored, (time) => (this.isBehind ? undefined : this.coversTime(time)))
+    outgoing.settle(stored, !this.isBehind)
     if (this.isBehind) this.resyncNow('behind')
   }
 

@@ -116,6 +116,8 @@ export interface ChatEngineResult {
   hasPendingToolInteraction: boolean
 
   sendMessage: (input: SendMessageInput) => Promise<void>
+  /** Shows a message whose files are on their way. What is written later waits for it, until the answer is called. */
+  showAhead: (message: ChatMessage) => () => void
   toggleReaction: (messageId: string, emoji: string) => Promise<void>
   editMessage: (messageId: string, content: string) => Promise<{ ok: boolean; error?: string }>
   editingQueuedMessage: QueuedEdit | null

@@ -56,8 +56,8 @@ function standFor(owner: string, begin: () => void = () => {}): void {
 }
 
 export class Outbox {
-  /** By the id that the row began with. */
-  private readonly messages: Map<string, WrittenMessage>
+  /** By the id that the row began with; null while the files of the message are on their way. */
+  private readonly messages: Map<string, WrittenMessage | null>
   private readonly listeners = new Set<() => void>()
   private readonly id: string = crypto.randomUUID()
   /** Those for which it sends: itself, and those whose page has ended. */
@@ -69,6 +69,7 @@ export class Outbox {
       stored
         .map(readFrame)
         .filter((message) => message !== null)
+        .toSorted((one, other) => one.row.timestamp.getTime() - other.row.timestamp.getTime())
         .map((message) => [message.row.id, message]),
     )
     standFor(this.id)
@@ -77,11 +78,11 @@ export class Outbox {
   }
 
   has(rowId: string): boolean {
-    return this.messages.has(rowId)
+    return Boolean(this.messages.get(rowId))
   }
 
   get all(): readonly Readonly<WrittenMessage>[] {
-    return [...this.messages.values()]
+    return [...this.messages.values()].filter((message) => message !== null)
   }
 
   /** Whether something would be lost if the page closed now. */
@@ -90,6 +91,15 @@ export class Outbox {
   readonly subscribe = (listener: () => void): (() => void) => {
     this.listeners.add(listener)
     return () => void this.listeners.delete(listener)
+  }
+
+  /** Nothing that is written later overtakes this message. Without one to add, the place is to be given up. */
+  keepPlace(rowId: string): void {
+    this.messages.set(rowId, null)
+  }
+
+  givePlaceUp(rowId: string): void {
+    if (this.messages.get(rowId) === null) this.messages.delete(rowId)
   }
 
   /** What may have gone out already waits until the stored messages tell. */
@@ -113,6 +123,7 @@ export class Outbox {
   take(epoch: number, { evenInDoubt = false } = {}): MessageFrame[] {
     const next: MessageFrame[] = []
     for (const message of this.messages.values()) {
+      if (!message) break
       if (!this.owners.has(message.owner)) continue
       if (message.epoch === undefined) {
         message.epoch = epoch

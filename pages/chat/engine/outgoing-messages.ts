@@ -6,7 +6,7 @@ import type { ChatMessage, MessageStatus } from './message/chat-message'
 import type { ChatSession } from './chat-session'
 import type { EngineCore } from './engine-core'
 import type { ChatEngineOptions, InitialMessage, SendMessageInput } from './engine-contract'
-import { isEchoOf } from './rows/history-merge'
+import { CLOCKS_APART, isEchoOf } from './rows/history-merge'
 import { isSameText } from './rows/row-changes'
 import { type MessageFrame, type Outbox, outboxOf } from './outbox'
 
@@ -119,6 +119,16 @@ export class OutgoingMessages {
         return stored ? listed.with(place, { ...stored, clientId: row.id }) : [...listed, row]
       }, messages),
     )
+  }
+
+  readonly showAhead = (message: ChatMessage): (() => void) => {
+    const { outbox } = this
+    outbox?.keepPlace(message.id)
+    this.core.setMessages((messages) => [...messages, message])
+    return () => {
+      outbox?.givePlaceUp(message.id)
+      this.release()
+    }
   }
 
   private send(rowId: string, payload: MessageFrame): void {
@@ -254,24 +264,34 @@ export class OutgoingMessages {
     if (frame && isSameText(frame.payload.content, content)) this.outbox?.delete(frame.row.id)
   }
 
+  /** Whether something of before that time went out on an earlier connection, and may have been lost. */
+  hasDoubtsBefore(time: number): boolean {
+    const epoch = this.session()?.status.reconnectEpoch
+    return (this.outbox?.all ?? []).some(
+      (message) =>
+        message.epoch !== undefined &&
+        message.epoch !== epoch &&
+        message.row.timestamp.getTime() - CLOCKS_APART < time,
+    )
+  }
+
   /**
-   * After a page of stored messages has come: what stands in it has arrived. `covers` tells whether a message of that
-   * time would; what went out on an earlier connection and doesn't was lost, and goes out again under its request id.
+   * After stored messages have been read, as far back as there were doubts: what stands among them has arrived. What
+   * went out on an earlier connection and doesn't was lost, and goes out again under its request id, unless something
+   * may have happened since.
    */
-  settle(page: readonly ChatMessage[], covers: (time: Date) => boolean | undefined): void {
+  settle(page: readonly ChatMessage[], isCurrent = true): void {
     const { core, outbox } = this
     const epoch = this.session()?.status.reconnectEpoch
     for (const { row, payload, epoch: sentOn } of outbox?.all ?? []) {
-      const { id, timestamp } = row
+      const { id } = row
       const shown = core.messages.find((message) => message.id === id || message.clientId === id)
       // Another screen of the conversation has it, and will send it.
       if (!shown && sentOn === undefined) continue
       const isStored = (message: ChatMessage) =>
         message.id === shown?.id && isSameText(payload.content, message.message)
-      const isCovered = covers(timestamp)
       if (!shown || page.some(isStored) || this.isStoredAs(payload.content, id)) outbox?.delete(id)
-      else if (epoch !== undefined && isCovered !== undefined)
-        outbox?.settle(id, epoch, shown.id === id && isCovered)
+      else if (epoch !== undefined && isCurrent) outbox?.settle(id, epoch, shown.id === id)
     }
     this.release()
   }

@@ -5,7 +5,7 @@ import { isDesktopApp } from '@/core/desktop/bridge'
 import { isRecord } from '@/core/json-record'
 import { messageOf } from '@/core/message-of'
 import { projectThreadPath } from '@/core/paths'
-import { keepUnsentText, newAgentDraftKey, usePersistedDraft } from '@/core/stores/drafts'
+import { joinTexts, keepUnsentText, newAgentDraftKey, usePersistedDraft } from '@/core/stores/drafts'
 import { NEW_THREAD_ID } from '@/core/threads'
 import { useLatest } from '@/core/use-latest'
 import { useStillHere } from '@/core/use-still-here'
@@ -157,7 +157,7 @@ export function NewAgentPage({ projectId }: { projectId: string }) {
       if (isMade) return undefined
       setIsCreating(false)
       keepUnsentText(draftKey, written)
-      if (latestText() === '') setText(written)
+      setText(joinTexts(written, latestText()))
       return 'not taken'
     })
   }

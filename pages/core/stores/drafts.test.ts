@@ -8,6 +8,7 @@ import {
   draftPresenceStore,
   discardDraft,
   draftScopeId,
+  keepUnsentText,
   newAgentDraftKey,
   useHasDraft,
   usePersistedDraft,
@@ -84,10 +85,21 @@ test('a text on its way is no draft any more, but stored until it has arrived', 
   unmount()
   const back = compose(KEY)
   expect(back.result.current[0]).toBe('')
+  act(() => back.result.current[1]('and another'))
+  act(() => back.result.current[2](Promise.resolve()))
   act(() => back.result.current[1]('next'))
+  await Promise.resolve()
+  expect(localStorage.getItem(KEY)).toBe('with a large file\n\nnext')
   arrive()
   await sending
   expect(localStorage.getItem(KEY)).toBe('next')
+})
+
+test('a text that could not be sent comes back above what was begun since, wherever that is in sight', () => {
+  const { result } = compose(KEY)
+  act(() => result.current[1]('next'))
+  act(() => keepUnsentText(KEY, 'refused'))
+  expect([result.current[0], localStorage.getItem(KEY)]).toEqual(Array(2).fill('refused\n\nnext'))
 })
 
 test('a text begun without a key moves to the new one, but never from one conversation to another', () => {

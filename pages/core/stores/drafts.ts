@@ -46,12 +46,19 @@ export const useHasDraft = (key: string | null): boolean =>
   draftPresenceStore(({ keysWithDraft }) => key !== null && keysWithDraft.has(key))
 
 /** Texts on their way. Until they have arrived, another start of the application finds them again. */
-const leaving = new Map<string, string>()
+const leaving = new Map<string, readonly string[]>()
 
-function readDraft(key: string | null): string {
-  const stored = key && readStored('localStorage', key)
-  return stored && stored !== leaving.get(key) ? stored : ''
+/** Texts that were written one after the other, as one. */
+export const joinTexts = (...texts: readonly string[]): string => texts.filter(Boolean).join('\n\n')
+
+/** What stands under the key, without what is on its way. */
+function ownPart(key: string, stored: string): string {
+  const sent = joinTexts(...(leaving.get(key) ?? []))
+  return sent && stored.startsWith(sent) ? stored.slice(sent.length).replace(/^\n\n/, '') : stored
 }
+
+const readDraft = (key: string | null): string =>
+  key === null ? '' : ownPart(key, readStored('localStorage', key) ?? '')
 
 function notePresence(key: string, text: string): void {
   if (key.startsWith(CONVERSATION)) draftPresenceStore.getState().setHasDraft(key, text.trim() !== '')
@@ -65,30 +72,38 @@ export function storeWriting(key: string, text: string | null): void {
 }
 
 function storeDraft(key: string, text: string): void {
-  storeWriting(key, text || leaving.get(key) || null)
+  storeWriting(key, joinTexts(...(leaving.get(key) ?? []), text) || null)
   notePresence(key, text)
 }
 
-/** Keeps a text that could not be sent for whoever comes back, unless something else has been begun there. */
+/** The storage tells every window but the one that has changed it. */
+function showStored(key: string, text: string): void {
+  const newValue = joinTexts(...(leaving.get(key) ?? []), text)
+  window.dispatchEvent(new StorageEvent('storage', { key, newValue }))
+}
+
+/** Keeps a text that could not be sent for whoever comes back, above what has been begun there since. */
 export function keepUnsentText(key: string | null, text: string): void {
-  if (key !== null && readDraft(key).trim() === '') storeDraft(key, text)
+  if (key === null) return
+  const draft = joinTexts(text, readDraft(key))
+  storeDraft(key, draft)
+  showStored(key, draft)
 }
 
 /** For whoever begins anew: the text goes, also where it is in sight. */
 export function discardDraft(key: string | null): void {
   if (key === null) return
   storeDraft(key, '')
-  // The storage tells every window but the one that has changed it.
-  window.dispatchEvent(new StorageEvent('storage', { key }))
+  showStored(key, '')
 }
 
 function keepUntil(sending: Promise<unknown>, key: string): void {
   const text = readDraft(key)
-  leaving.set(key, text)
+  leaving.set(key, [...(leaving.get(key) ?? []), text])
   const forget = () => {
-    if (leaving.get(key) !== text) return
     const draft = readDraft(key)
-    leaving.delete(key)
+    const texts = leaving.get(key) ?? []
+    leaving.set(key, texts.toSpliced(texts.indexOf(text), 1))
     storeDraft(key, draft)
   }
   sending.then(forget, forget)
@@ -132,7 +147,7 @@ export function usePersistedDraft(
     const listening = new AbortController()
     const follow = ({ key: changed, newValue }: StorageEvent) => {
       if (key !== null && changed === key && !disabled)
-        setDraft({ key, text: newValue ?? '', isStored: true })
+        setDraft({ key, text: ownPart(key, newValue ?? ''), isStored: true })
     }
     window.addEventListener('storage', follow, listening)
     return () => listening.abort()

@@ -169,7 +169,7 @@ export function mergeReconciledHistory(
 }
 
 /** How far the clocks of two machines may differ. */
-const CLOCKS_APART = 10 * 60_000
+export const CLOCKS_APART = 10 * 60_000
 
 /** Whether the stored message may be what the page shows as typed here. */
 export function isEchoOf(echo: ChatMessage, stored: ChatMessage): boolean {
