@@ -162,6 +162,21 @@ test('what the store has not changed since stays in its place as somebody has wr
   expect(readdirSync(root).sort()).toEqual(['edited', 'missing', 'no-hash', 'written'])
 })
 
+test('what a page saves while a newer version arrives leaves nothing behind', async () => {
+  serve([row('a')])
+  await sync()
+  const load = async () => {
+    await writeProjectFile({ workspaceId: 'w1', projectId: 'p1', path: 'a', content: 'sent before' })
+    return new Response('new')
+  }
+  vi.stubGlobal('fetch', async (url: string) =>
+    url.endsWith('/meta') ? Response.json([row('a', 'new')]) : load(),
+  )
+  expect(await sync()).toEqual({ success: true, ...counts(1, 0, 0) })
+  expect(readFileSync(join(root, 'a'), 'utf8')).toBe('new')
+  expect(keptFiles()).toEqual({})
+})
+
 test('a file that another program holds open is replaced later, and leaves no old version', async () => {
   serve([row('a')])
   await sync()

@@ -153,7 +153,7 @@ async function putInPlace(
   const place = present ? await realpath(destination) : destination
   if (present) await chmod(file, present.mode)
   const content = present?.isFile() ? await hashFile(place) : hash
-  if (content !== hash && !synced.has(content)) await putAside(place)
+  if (content !== hash && !(await synced.has(content))) await putAside(place)
   await rename(file, place)
   await synced.add(path, hash)
 }
@@ -187,9 +187,12 @@ async function removeLocalFile(root: string, path: string, synced: SyncedFiles):
   // What came there since was written on this computer.
   if (synced.isUnchanged(path, DELETED)) return false
   const file = await resolveForRemoval(root, path)
-  const entry = file && (await lstat(file).catch(() => null))
+  const entry = file ? await lstat(file).catch(() => null) : null
   try {
-    if (entry) await (entry.isFile() && !synced.has(await hashFile(file)) ? putAside(file) : unlink(file))
+    if (file && entry) {
+      const isOwn = entry.isFile() && !(await synced.has(await hashFile(file)))
+      await (isOwn ? putAside(file) : unlink(file))
+    }
     await synced.add(path, DELETED)
     return Boolean(entry)
   } catch (error) {

@@ -38,7 +38,7 @@ export class SyncedFiles {
   static of(root: string): Promise<SyncedFiles> {
     const note = noteOf(root)
     return changeFiles(root, async () => {
-      const lines = (await readFile(note, 'utf8').catch(() => '')).split('\n').filter(Boolean)
+      const lines = await linesOf(note)
       const common = new Map(lines.flatMap(entryOf))
       if (lines.length > common.size) {
         await writeFile(`${note}.new`, [...common].map((entry) => lineOf(...entry)).join(''))
@@ -52,7 +52,12 @@ export class SyncedFiles {
   isUnchanged = (path: string, hash: string): boolean => this.#common.get(path) === hash
 
   /** Whether the store has had this, there or under another name. Anything else was written on this computer alone. */
-  has = (hash: string | null): boolean => hash !== null && this.#hashes.has(hash)
+  async has(hash: string | null): Promise<boolean> {
+    if (hash === null || this.#hashes.has(hash)) return hash !== null
+    // A page may have saved it since.
+    for (const [, noted] of (await linesOf(this.#note)).flatMap(entryOf)) this.#hashes.add(noted)
+    return this.#hashes.has(hash)
+  }
 
   /** Told once the file is in its place: of one that never got there the store's version would count as known. */
   async add(path: string, hash: string): Promise<void> {
@@ -62,6 +67,9 @@ export class SyncedFiles {
     await addTo(this.#note, path, hash)
   }
 }
+
+const linesOf = async (note: string): Promise<string[]> =>
+  (await readFile(note, 'utf8').catch(() => '')).split('\n').filter(Boolean)
 
 function entryOf(line: string): [string, string][] {
   try {
