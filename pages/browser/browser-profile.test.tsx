@@ -1,5 +1,6 @@
 // @vitest-environment happy-dom
 import { act, cleanup, fireEvent, render, renderHook, screen, waitFor } from '@testing-library/react'
+import { toast } from 'sonner'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import type { BrowserTabState } from '@host/bridge'
 import { useBrowserPanelStore } from '@/core/browser-panel'
@@ -78,6 +79,25 @@ it('gives a new tab the address bar, unless the user has gone on by then', async
   expect(document.activeElement).toBe(screen.getByLabelText('Message'))
   open()
   await waitFor(() => expect(document.activeElement).toBe(bar))
+})
+
+it.each([
+  ['localhost:3000', 'http://localhost:3000'],
+  ['shop.example:8080/a?b', 'http://shop.example:8080/a?b'],
+  ['tel:112', 'tel:112'],
+])('goes to %s by %s, and says when it leads nowhere', async (typed, asked) => {
+  const { requests } = startHost({
+    ...opened(tab('a', { isActive: true })),
+    navigate: () => ({ success: false, error: 'Invalid URL' }),
+  })
+  const told = vi.spyOn(toast, 'error')
+  const { state } = await show()
+  await act(() => state().navigate(typed))
+  expect(requests.at(-1)).toBe(`navigate p a ${asked}`)
+  expect(told).toHaveBeenCalledWith(
+    "Couldn't open the address",
+    expect.objectContaining({ description: 'Invalid URL' }),
+  )
 })
 
 it('leads the keyboard from a tab that it closes to the one that is left', async () => {

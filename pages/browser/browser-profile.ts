@@ -13,6 +13,7 @@ import type {
 import { useBrowserPanelStore } from '@/core/browser-panel'
 import { desktopBridge, type PageBridge } from '@/core/desktop/bridge'
 import { createAtomStore } from '@/core/stores/atom-store'
+import { tellFailure } from '@/ui/tell-failure'
 import { watchOverlayOpen } from './overlay-watch'
 
 interface BrowserProfileState {
@@ -48,6 +49,9 @@ interface Bounds {
 }
 
 type BrowserBridge = NonNullable<PageBridge['browser']>
+
+/** What stands before a colon counts as a scheme to the host. */
+const HOST_WITH_PORT = /^(?:localhost|[\w-]+(?:\.[\w-]+)+):\d+(?=[/?#]|$)/i
 
 const NO_SEARCH = { findQuery: '', findMatches: { active: 0, total: 0 } }
 
@@ -278,7 +282,14 @@ export function createBrowserProfile() {
     activateTab: async (tabId: string) => {
       if (profileId) await takeTabs(browser()?.activateTab?.({ profileId, tabId }))
     },
-    navigate: (text: string) => withTab((bridge, tab) => bridge.navigate?.({ ...tab, url: text })),
+    navigate: (text: string) =>
+      withTab(async (bridge, tab) => {
+        const answer = await bridge.navigate?.({
+          ...tab,
+          url: HOST_WITH_PORT.test(text) ? `http://${text}` : text,
+        })
+        if (answer?.success === false) tellFailure("Couldn't open the address", new Error(answer.error))
+      }),
     goBack: () => withTab((bridge, tab) => bridge.goBack?.(tab)),
     goForward: () => withTab((bridge, tab) => bridge.goForward?.(tab)),
     reload: () => withTab((bridge, tab) => bridge.reload?.(tab)),
