@@ -41,7 +41,7 @@ export const useProjectFileRefreshStore = createAtomStore<ProjectFileRefreshStat
 }))
 
 /** For a file or a folder that has gone or come: what was read of it, or of any file below it, counts no more. */
-export function invalidatePath(projectId: string, path: string, worktree?: string): void {
+function invalidatePath(projectId: string, path: string, worktree?: string): void {
   const { invalidateFile } = useProjectFileRefreshStore.getState()
   for (const file of new Set([relativePath(path), ...cachedFilesWithin(projectId, path, worktree)]))
     invalidateFile(projectId, file, worktree)

@@ -249,5 +249,5 @@ export function ConnectedAppsList({ page }: { page: IntegrationsPage }) {
 }
 
 /** What went wrong, where it can be read: the dialog covers the page's own banner. */
-export const PageError = ({ page }: { page: IntegrationsPage }) =>
+const PageError = ({ page }: { page: IntegrationsPage }) =>
   page.connect.error && <FailureNote className="mx-6 my-2 text-sm">{page.connect.error}</FailureNote>

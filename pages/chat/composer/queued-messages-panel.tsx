@@ -12,7 +12,7 @@ import type { ChatMessage } from '../engine/message/chat-message'
 import { isUuid } from '@/core/uuid'
 
 /** A message that waits for the agent. */
-export interface QueuedTurn {
+interface QueuedTurn {
   userMessage: ChatMessage
 }
 

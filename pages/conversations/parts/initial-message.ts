@@ -6,7 +6,7 @@ import type { InitialMessage } from '@/chat/engine/engine-contract'
 const isText = (value: unknown): value is string => typeof value === 'string'
 
 /** What another page has handed over to be sent here. It travels with the history's entry, so a reload keeps it. */
-export function readInitialMessage(state: unknown): InitialMessage | null {
+function readInitialMessage(state: unknown): InitialMessage | null {
   const message = isRecord(state) ? state.initialMessage : null
   if (!isRecord(message) || !isText(message.content)) return null
   const { content, media, requestId, modelType } = message

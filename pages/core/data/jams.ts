@@ -15,7 +15,7 @@ function jamAfterUpdate(jam: Jam | null, update: JamUpdateEvent): Jam | null {
 }
 
 /** The running calls after something has happened to one: a conversation has one at a time. */
-export function jamsAfterUpdate(jams: Jam[], update: JamUpdateEvent): Jam[] {
+function jamsAfterUpdate(jams: Jam[], update: JamUpdateEvent): Jam[] {
   const isIts = ({ anchor_type, anchor_id }: Jam) =>
     anchor_type === update.anchor_type && anchor_id === update.anchor_id
   const known = jams.find(isIts) ?? null

@@ -35,7 +35,7 @@ interface InboxItemRun {
   content_preview: string
 }
 
-export interface InboxItemAccessRequest {
+interface InboxItemAccessRequest {
   id: string
   /** "pending", "approved" or "denied". */
   status: string

@@ -34,7 +34,7 @@ export const editedFlow = ({ version }: FlowRecord): EditedFlow => ({
 })
 
 /** What the builder wants to know of a flow. */
-export interface FlowWatcher {
+interface FlowWatcher {
   /** Others have changed it. */
   joined: (flow: EditedFlow) => void
   /** A save has begun, or another one has ended. */

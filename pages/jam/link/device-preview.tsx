@@ -16,7 +16,7 @@ export function usePreviewDevices() {
   return { devices, onDevices }
 }
 
-export type PreviewDevices = ReturnType<typeof usePreviewDevices>
+type PreviewDevices = ReturnType<typeof usePreviewDevices>
 
 /** What has been on since the preview shows; nothing else is opened. */
 function usePreviewStream({ camera, microphone }: Devices) {

@@ -27,7 +27,7 @@ function announce({ world }: CallContext, thread: Conversation, type: string, fi
 }
 
 /** The other windows of whoever began it hear of it too: pages don't heed their own user's `thread_created`. */
-export function announceNew(context: CallContext, thread: Conversation): void {
+function announceNew(context: CallContext, thread: Conversation): void {
   const { world, companyId, userId } = context
   const record = threadRecord(thread)
   announce(context, thread, 'thread_created', { thread: record })

@@ -5,7 +5,7 @@ import { recordHasOpenPr } from '@/projects/pull-requests/pull-requests'
 import { type GitSessionTarget, pushToken, succeeded, worktreeHost, worktreeRef } from './git-session-target'
 import { forgetPush, notePush, tellPush } from './pushed-branches'
 
-export interface PullRequestDraft {
+interface PullRequestDraft {
   title: string
   body: string
   commitsAhead: number
