@@ -5,6 +5,7 @@ import type { SignInResult } from '@/core/accounts/sign-in'
 import { clearSigningInMarker, setSigningInMarker } from '@/core/accounts/signing-in-marker'
 import { messageOf } from '@/core/message-of'
 import { ROUTES } from '@/core/paths'
+import { useStillHere } from '@/core/use-still-here'
 import { postSignInDestination } from './sign-in-links'
 
 /** What the sign-in page shows of a sign-in whose account did not load. */
@@ -23,8 +24,11 @@ export function useEnterAccount() {
   const { completeMfaSignIn, refreshWorkspaces } = useAuth()
   const navigate = useNavigate()
   const [query] = useSearchParams()
+  const stillHere = useStillHere()
 
   return async (result: SignInResult, step: Interruption['step'], email: string): Promise<void> => {
+    // Whoever has gone on, to create an account, is signed in to no other one while they type.
+    if (!stillHere()()) return
     setSigningInMarker()
     try {
       await completeMfaSignIn(result)
