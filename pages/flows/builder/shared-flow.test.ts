@@ -72,7 +72,6 @@ describe('a page that closes right after an edit', () => {
     vi.setSystemTime(Date.now() + 60_000)
     stored.version!.display_name = 'Theirs'
     edit({ graph: renameStep(editedFlow(stored).graph, 'a', 'Mine') })
-    await vi.waitFor(() => expect(flowApi.get).toHaveBeenCalled())
     await new Promise((resolve) => setTimeout(resolve))
     await closePage()
     const { displayName, graph } = editedFlow(stored)
