@@ -1,4 +1,5 @@
 /** What runs by itself: flows that an agent builds and people start, and prompts that the clock starts. */
+import { flows } from '@practice/workspace/flows/flows'
 import { addConversation, addMessage } from '@practice/workspace/talks/conversations'
 import { schedules } from '@practice/workspace/schedules/schedules'
 import { stableId } from '@practice/workspace/world'
@@ -17,6 +18,8 @@ test('a flow is built by talking, taken back, and run until its message has arri
   await page.getByRole('button', { name: 'New flow' }).click()
   const builder = page.getByRole('region', { name: 'AI Builder' })
   await builder.getByText('What should this flow do?').waitFor()
+  const begun = [...flows(app.practice.world).values()].filter(({ threads }) => threads.size > 0)
+  expect(begun, 'made by looking at it').toEqual([])
   const ask = async (words: string) => {
     await builder.getByRole('textbox').click()
     await page.keyboard.insertText(words)

@@ -76,7 +76,7 @@ export function ConversationComposer({
   headerSlot,
   ...composer
 }: ConversationComposerProps) {
-  const { engine, sessionId, orgUsers, currentUserId, waitsForSession } = conversation
+  const { engine, sessionId, orgUsers, currentUserId, waitsForSession, isNew } = conversation
   const { operations } = engine
   const isConnected = useChatEngineState(engine, (state) => state.isConnected)
   const isSessionReady = useChatEngineState(engine, (state) => state.isSessionReady)
@@ -106,7 +106,7 @@ export function ConversationComposer({
   const editedQueued = useChatEngineState(engine, (state) => state.editingQueuedMessage)
   const { typingUserIds, notifyTyping } = useTypingIndicator(isAmongPeople ? sessionId : null)
 
-  const isReady = isConnected && isSessionReady
+  const isReady = isNew || (isConnected && isSessionReady)
   const isJoining = !isSessionReady && sessionId !== null
   const isJoiningLong = useLasting(isJoining)
   /** Whoever wants to send learns at once why nothing happens. */

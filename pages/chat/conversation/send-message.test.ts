@@ -20,6 +20,7 @@ const conversationOf = (engine: ChatEngine): OpenConversation => ({
   sessionId: 'session',
   readState: undefined,
   waitsForSession: false,
+  isNew: false,
   hiddenPrefix: '',
 })
 

@@ -23,6 +23,7 @@ export interface OpenConversation extends Writer {
   readState: ChatEngineOptions['readState']
   /** Nobody can send before the session is there: a message waits in the composer. */
   waitsForSession: boolean
+  isNew: boolean
   hiddenPrefix: string
 }
 
@@ -36,6 +37,8 @@ interface ConversationOptions extends Omit<
   /** Under which its messages are kept from one visit to the next. */
   cacheName: string
   isTopic?: boolean
+  /** Its first message makes the thread. */
+  isNew?: boolean
   /** Tells the agent at the beginning of each message what it is about. No reader sees it. */
   hiddenPrefix?: string
 }
@@ -47,6 +50,7 @@ export function useConversation(options: ConversationOptions): OpenConversation 
     projectId = null,
     cacheName,
     isTopic = false,
+    isNew = false,
     hiddenPrefix = '',
     ...engineOptions
   } = options
@@ -79,6 +83,7 @@ export function useConversation(options: ConversationOptions): OpenConversation 
     sessionId: options.sessionId,
     readState,
     waitsForSession: options.requireSessionReadyToSend ?? false,
+    isNew,
     hiddenPrefix,
   }
 }

@@ -1,14 +1,21 @@
 import { CircleAlert, Sparkles, Undo2, Workflow, X } from 'lucide-react'
-import { useLayoutEffect } from 'react'
+import { useLayoutEffect, useState } from 'react'
 import { usePersistedModelType } from '@/chat/composer/model-type'
 import { Conversation } from '@/chat/conversation/conversation'
 import { sendConversationMessage } from '@/chat/conversation/send-message'
 import { useConversation } from '@/chat/conversation/use-conversation'
+import type { InitialMessage } from '@/chat/engine/engine-contract'
 import { useChatEngineState } from '@/chat/engine/use-engine'
+import { appendMessageSuffix, uploadChatAttachments } from '@/chat/media/attachments'
 import { ArtifactPanelStore } from '@/chat/place/artifact-panel'
+import { useAuth } from '@/core/accounts/auth-provider'
+import { userKeyOf } from '@/core/accounts/user-key'
 import { artifactThreadKey } from '@/core/artifacts'
 import { useWorkspaceQuery } from '@/core/data/workspace-query'
 import { flowApi } from '@/core/endpoints/flows'
+import { messageOf } from '@/core/message-of'
+import { readStored, writeStored } from '@/core/page-storage'
+import { queryClient } from '@/core/query/query-cache'
 import { queryKeys } from '@/core/query/query-keys'
 import { Button } from '@/ui/button'
 import { IconButton } from '@/ui/icon-button'
@@ -24,11 +31,24 @@ interface FlowAiBuilderPanelProps {
 
 /** The conversation with the agent that builds the flow. */
 export function FlowAiBuilderPanel({ flowId, onClose }: FlowAiBuilderPanelProps) {
-  const { data: thread, isError } = useWorkspaceQuery({
+  const { dbUser } = useAuth()
+  // To ask for the thread is to make it: only the first message does, and later visits of whoever has sent one.
+  const begunKey = `orvel:flow-conversation:${userKeyOf(dbUser)}:${flowId}`
+  const [isBegun] = useState(() => readStored('localStorage', begunKey) !== null)
+  const {
+    data: thread,
+    isError,
+    queryKey,
+  } = useWorkspaceQuery({
     queryKey: (company) => queryKeys.flows.aiThread(company, flowId),
     queryFn: () => flowApi.aiThread(flowId),
     staleTime: Infinity,
+    enabled: isBegun,
   })
+  const keepThread = (thread: FlowThread) => {
+    writeStored('localStorage', begunKey, '1')
+    queryClient.setQueryData(queryKey, thread)
+  }
   return (
     <section
       aria-label="AI Builder"
@@ -45,8 +65,8 @@ export function FlowAiBuilderPanel({ flowId, onClose }: FlowAiBuilderPanelProps)
           <X />
         </IconButton>
       </header>
-      {thread ? (
-        <BuildingConversation key={thread.id} flowId={flowId} thread={thread} />
+      {thread || !isBegun ? (
+        <BuildingConversation flowId={flowId} thread={thread} onBegin={keepThread} />
       ) : isError ? (
         <p role="alert" className="flex items-center gap-2 px-4 py-2 text-danger">
           <CircleAlert />
@@ -69,17 +89,25 @@ function UndoButton() {
   )
 }
 
+type FlowThread = Awaited<ReturnType<typeof flowApi.aiThread>>
+
 interface BuildingConversationProps {
   flowId: string
-  thread: Awaited<ReturnType<typeof flowApi.aiThread>>
+  /** None before the first message. */
+  thread: FlowThread | undefined
+  onBegin: (thread: FlowThread) => void
 }
 
-function BuildingConversation({ flowId, thread }: BuildingConversationProps) {
+function BuildingConversation({ flowId, thread, onBegin }: BuildingConversationProps) {
+  const [firstMessage, setFirstMessage] = useState<InitialMessage | null>(null)
   const conversation = useConversation({
-    threadId: thread.id,
-    projectId: thread.project_id,
-    sessionId: thread.session_id,
-    cacheName: `thread/${thread.id}`,
+    threadId: thread?.id ?? null,
+    projectId: thread?.project_id,
+    sessionId: thread?.session_id ?? null,
+    isNew: !thread,
+    initialMessage: firstMessage,
+    onInitialMessageConsumed: () => setFirstMessage(null),
+    cacheName: thread ? `thread/${thread.id}` : `flow/${flowId}`,
     workerId: 'flow-ai',
     workerName: 'Orvel',
     requireSessionReadyToSend: true,
@@ -87,15 +115,34 @@ function BuildingConversation({ flowId, thread }: BuildingConversationProps) {
   })
   const [modelType, setModelType] = usePersistedModelType()
   const { engine } = conversation
-  const { setError } = engine.operations
+  const { setError, setMessages, stopProcessing } = engine.operations
   // What this agent writes must not open beside the conversation that showed before.
-  const slot = artifactThreadKey(thread.project_id, thread.id)
+  const slot = artifactThreadKey(thread?.project_id ?? 'flow', thread?.id ?? flowId)
   useLayoutEffect(() => ArtifactPanelStore.getState().switchThread(slot), [slot])
   useFlowAgentLock(
     flowId,
     useChatEngineState(engine, ({ isProcessing }) => isProcessing),
     setError,
   )
+
+  /** The message shows at once, and goes out when the thread is there. */
+  const begin = async (text: string, files: File[]): Promise<boolean> => {
+    const first = { content: conversation.hiddenPrefix + text, modelType, requestId: crypto.randomUUID() }
+    setFirstMessage(first)
+    try {
+      const made = await flowApi.aiThread(flowId)
+      const { media, messageSuffix } = await uploadChatAttachments(made.project_id, files)
+      setFirstMessage({ ...first, content: appendMessageSuffix(first.content, messageSuffix), media })
+      onBegin(made)
+      return true
+    } catch (thrown) {
+      setFirstMessage(null)
+      setMessages(() => [])
+      stopProcessing()
+      setError(messageOf(thrown, 'Could not open the flow chat.'))
+      return false
+    }
+  }
 
   const send = async (text: string, files: File[]): Promise<boolean> => {
     const { hasDraftChanges, saveFlow } = useFlowBuilderStore.getState()
@@ -108,6 +155,8 @@ function BuildingConversation({ flowId, thread }: BuildingConversationProps) {
         return false
       }
     }
+    // The next one waits in the composer until the thread is there.
+    if (!thread) return firstMessage === null && begin(text, files)
     return sendConversationMessage(conversation, {
       text,
       files,
