@@ -76,6 +76,21 @@ test('clones a project, then follows its remote', async () => {
   expect(gitAs(worktree, 'diff', '--name-only', 'main...HEAD')).toBe('work.txt')
 })
 
+test('what is written into the main checkout keeps its place until the remote has something newer', async () => {
+  const { root, sync, push } = startGitProject({ 'README.md': 'one\n', 'other.md': '' })
+  await sync()
+  const file = { workspaceId: 'w1', projectId: 'p1', path: 'README.md' }
+  await writeProjectFile({ ...file, content: 'mine\n' })
+  const status = () => gitAs(root, 'status', '--porcelain')
+  rmSync(join(root, 'other.md'))
+  expect([await sync(), status()]).toEqual([unchanged, 'M README.md'])
+  push({ 'other.md': 'two\n' })
+  expect([await sync(), status()]).toEqual([done, 'M README.md'])
+  expect(readFileSync(join(root, 'README.md'), 'utf8')).toBe('mine\n')
+  push({ 'README.md': 'two\n' })
+  expect([await sync(), status()]).toEqual([done, expect.stringMatching(/^\?\? README\.md\.kept-\d+$/)])
+})
+
 test('what is saved while a pull puts its files in place stays', async () => {
   const { folder, root, sync, push, replaceGit, realGit } = startGitProject()
   await sync()
@@ -96,7 +111,7 @@ ${realGit}`)
   expect(readFileSync(join(root, 'README.md'), 'utf8')).toBe('mine\n')
 })
 
-test('what was committed in the main checkout and published nowhere is kept beside its place', async () => {
+test('what was committed in the main checkout and published nowhere counts as written there', async () => {
   const { root, sync, push } = startGitProject({ 'README.md': 'one\n' })
   await sync()
   push({ 'README.md': 'two\n' })
@@ -109,8 +124,9 @@ test('what was committed in the main checkout and published nowhere is kept besi
   gitAs(root, 'add', '-A')
   gitAs(root, 'commit', '-m', 'My work')
   expect(await sync()).toEqual(done)
-  const others = gitAs(root, 'ls-files', '--others').split('\n')
-  expect(others.map((name) => readFileSync(join(root, name), 'utf8'))).toEqual(['mine\n', 'mine, too\n'])
+  expect(gitAs(root, 'status', '--porcelain')).toBe('M README.md\n?? new.txt')
+  const files = ['README.md', 'new.txt'].map((name) => readFileSync(join(root, name), 'utf8'))
+  expect(files).toEqual(['mine\n', 'mine, too\n'])
 })
 
 test('what stands in the place of a file or folder that somebody has removed is kept beside it', async () => {
@@ -177,7 +193,7 @@ test('a merge that somebody has begun in the main checkout stops no pull', async
   const tip = push({ 'new.txt': '' })
   expect(await sync()).toEqual(done)
   expect(gitAs(root, 'rev-parse', 'HEAD')).toBe(tip)
-  expect(gitAs(root, 'status', '--porcelain')).toMatch(/^\?\? README\.md\.kept-\d+$/)
+  expect(gitAs(root, 'status', '--porcelain')).toBe('M README.md')
 })
 
 test('a session that works on the main branch itself keeps it', async () => {

@@ -1,18 +1,22 @@
 /** Brings the main checkout of a clone to where its remote is. */
-import { lstat } from 'node:fs/promises'
-import { join } from 'node:path'
+import { lstat, mkdir, rename } from 'node:fs/promises'
+import { dirname, join } from 'node:path'
 
 import { resolveUnderProject } from '../workspace-paths'
-import { askGit, git, LOCAL_TIMEOUT_MS, NETWORK_TIMEOUT_MS } from './git'
+import { askGit, git, gitOk, LOCAL_TIMEOUT_MS, NETWORK_TIMEOUT_MS } from './git'
 import { gitName } from './git-names'
 import { parseInstallationAuthUrl } from './installation-auth'
 import { withInstallationRemote } from './installation-remote'
 import { fetchLargeFiles } from './large-files'
 import { changeFiles } from './one-at-a-time'
 import { putAside } from './put-aside'
+import { checkedOutBranch } from './session-worktree'
 import { refuseClaimOnSessions } from './sessions-folder'
 
-/** Moves the main checkout to the remote's tip. What was changed there meanwhile is kept beside its place. */
+/**
+ * Moves the main checkout to the remote's tip. What somebody has written there keeps its place until the remote has
+ * something newer, and then stays beside it.
+ */
 export async function gitPullLatest(
   root: string,
   cloneUrl: string,
@@ -43,7 +47,13 @@ export async function gitPullLatest(
 async function moveTo(root: string, branch: string, tip: string): Promise<void> {
   const limit = { timeoutMs: LOCAL_TIMEOUT_MS }
   await keepOverwritten(root, tip)
-  await keepEdited(root, tip)
+  const [head, newest] = (await git(root, ['rev-parse', 'HEAD', tip])).split('\n')
+  if (head === newest && (await checkedOutBranch(root)) === branch) {
+    // Brings back what is missing. It complains of files that have changed, and leaves them alone.
+    await gitOk(root, ['checkout-index', '--all', '--index', '--quiet'], limit)
+    return
+  }
+  const returning = await keepEdited(root, tip)
   try {
     await git(root, ['checkout', branch, '--'], limit)
     await git(root, ['reset', '--hard', tip], limit)
@@ -51,6 +61,17 @@ async function moveTo(root: string, branch: string, tip: string): Promise<void> 
     // By force: a merge that somebody has begun here would stand in the way for good.
     const place = (await isInSession(root, branch)) ? ['--detach', tip] : ['-B', branch, tip]
     await git(root, ['checkout', '--force', ...place, '--'], limit)
+  } finally {
+    for (const { kept, place } of returning) await putBack(kept, place)
+  }
+}
+
+async function putBack(kept: string, place: string): Promise<void> {
+  try {
+    await mkdir(dirname(place), { recursive: true })
+    await rename(kept, place)
+  } catch (error) {
+    console.warn(`[project-git] ${kept} stays beside its place: ${(error as Error).message}`)
   }
 }
 
@@ -61,7 +82,11 @@ async function isInSession(root: string, branch: string): Promise<boolean> {
 }
 
 /** Files that git doesn't know stay, also where the remote has others, or folders, of the same name. */
-export async function keepOverwritten(root: string, tip: string, keep = putAside): Promise<void> {
+export async function keepOverwritten(
+  root: string,
+  tip: string,
+  keep: (entry: string) => Promise<unknown> = putAside,
+): Promise<void> {
   const missingSince = async (...commits: string[]) => {
     const list = ['diff', '--name-only', '--no-renames', '--diff-filter=D', '-z', ...commits, '--']
     return (await git(root, list)).split('\0').filter(Boolean)
@@ -83,8 +108,11 @@ async function isAsIn(commit: string, root: string, path: string, ...options: st
   return hash === (await git(root, ['rev-parse', `${commit}:${path}`]).catch(() => null))
 }
 
-/** What somebody has written into a file of the main copy stays beside it. Other line ends alone are no edit. */
-async function keepEdited(root: string, tip: string): Promise<void> {
+/**
+ * Puts aside what somebody has written into files of the main copy. Other line ends alone are no edit. Answers what can
+ * return to its place: the remote has nothing newer there.
+ */
+async function keepEdited(root: string, tip: string): Promise<{ kept: string; place: string }[]> {
   const changedSince = async (commit: string, kinds: string) => {
     // A pull touches nothing in a submodule.
     const ignored = ['--ignore-submodules', '--ignore-cr-at-eol']
@@ -95,13 +123,20 @@ async function keepEdited(root: string, tip: string): Promise<void> {
   // What was committed here and published nowhere is an edit like any other, a remote that was written anew is none.
   const published = (await askGit(root, ['merge-base', '--fork-point', tip, 'HEAD']))?.trim() || 'HEAD'
   const edited = await changedSince(published, 'AMT')
-  if (edited.length === 0) return
+  if (edited.length === 0) return []
   const isLost = new Set(await changedSince(tip, 'AMT'))
+  const news = await git(root, ['diff', '--name-only', '--no-renames', '-z', published, tip, '--'])
+  const isNewer = new Set(news.split('\0'))
+  const returning: { kept: string; place: string }[] = []
   for (const path of edited) {
     if (!isLost.has(path) || !resolveUnderProject(root, path)) continue
     // Whole in the commit, where git expects the note of a large file.
-    if (!(await isAsIn(published, root, path, '--no-filters'))) await putAside(join(root, path))
+    if (await isAsIn(published, root, path, '--no-filters')) continue
+    const place = join(root, path)
+    const kept = await putAside(place)
+    if (!isNewer.has(path)) returning.push({ kept, place })
   }
+  return returning
 }
 
 /** What is at the path, or on the way to it and no folder. */

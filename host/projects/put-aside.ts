@@ -3,11 +3,12 @@ import { dirname } from 'node:path'
 
 import { git } from './git'
 
-/** Keeps a file or folder beside its place, under a name that no session can have: work may lie in it. */
-export async function putAside(entry: string, place = entry): Promise<void> {
+/** Keeps a file or folder beside its place, under a name that no session can have: work may lie in it. Answers where. */
+export async function putAside(entry: string, place = entry): Promise<string> {
   const kept = `${place}.kept-${Date.now()}`
   await rename(entry, kept)
   console.warn(`[project-git] kept what can't stay in its place: ${kept}`)
+  return kept
 }
 
 /** Has git ignore whatever is kept like that. */
