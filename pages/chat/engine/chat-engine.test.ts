@@ -481,6 +481,25 @@ test('what a broken line has swallowed goes out once, in its order, however much
   expect(outboxOf(SESSION, ME).has(engine.getSnapshot().messages[0]!.clientId!)).toBe(false)
 })
 
+test('what the user writes elsewhere is not taken for what a broken line has swallowed here', async () => {
+  backend.connect()
+  const engine = await open()
+  const write = (content: string) => void engine.operations.sendMessage({ content, invokesAgent: false })
+  backend.isDeaf = true
+  write('ok')
+  backend.lose()
+  write('Then')
+  backend.rows = [stored(1, { content: 'Is that ok', timestamp: Date.now() })]
+  backend.connect()
+  const elsewhere = stored(2, { content: 'On the phone', timestamp: Date.now() })
+  backend.tell({ type: 'message', data: elsewhere })
+  backend.rows = [...backend.rows, elsewhere]
+  expect(texts(engine)).toEqual(['ok', 'Then', 'On the phone'])
+  await pass(3000)
+  expect(backend.received.map(({ content }) => content)).toEqual(['ok', 'Then'])
+  expect(texts(engine).toSorted()).toEqual(['Is that ok', 'On the phone', 'Then', 'ok'])
+})
+
 test('nobody goes on asking for a conversation that was left and is gone', async () => {
   const fetch = vi.fn(() => Promise.reject(refusal))
   vi.spyOn(console, 'warn').mockReturnValue()

@@ -336,7 +336,7 @@ export class ConversationHistory {
       core.setMessages((listed) => {
         const joined =
           mode === 'reconcile'
-            ? mergeReconciledHistory(loaded, listed, outgoing.isUnsent)
+            ? mergeReconciledHistory(loaded, listed, outgoing.sentAs)
             : mergeLoadedHistory(loaded, listed)
         const merged = keepRicherAgentTraces(joined, listed)
         const all = keepsOlder ? keepLoadedOlderRows(merged, loaded, listed) : merged

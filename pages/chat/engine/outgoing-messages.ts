@@ -7,7 +7,7 @@ import type { ChatSession } from './chat-session'
 import type { EngineCore } from './engine-core'
 import type { ChatEngineOptions, InitialMessage, SendMessageInput } from './engine-contract'
 import { CLOCKS_APART, isEchoOf } from './rows/history-merge'
-import { isSameText } from './rows/row-changes'
+import { isSameText, type SentAs } from './rows/row-changes'
 import { type MessageFrame, type Outbox, outboxOf } from './outbox'
 
 const UNANSWERED: readonly unknown[] = ['queued', 'processing', 'paused']
@@ -89,6 +89,21 @@ export class OutgoingMessages {
   /** Whether a message is shown that can't have gone out yet. */
   readonly isUnsent = (message: ChatMessage): boolean => isLocalEcho(message) && !this.outbox?.has(message.id)
 
+  readonly sentAs: SentAs = ({ id }) => {
+    const written = this.outbox?.all.find(({ row }) => row.id === id)
+    return written?.epoch === undefined ? null : written.payload.content
+  }
+
+  /** The same for a message that comes in now: in other words than its own it belongs to this connection. */
+  sentAsTold(content: string): SentAs {
+    const epoch = this.session()?.status.reconnectEpoch
+    return (message) => {
+      const written = this.outbox?.all.find(({ row }) => row.id === message.id)
+      const mayBe = written?.epoch === epoch || isSameText(written?.payload.content ?? '', content)
+      return mayBe ? this.sentAs(message) : null
+    }
+  }
+
   /** For another conversation. */
   forget(): void {
     this.takenInitial = null
@@ -113,7 +128,7 @@ export class OutgoingMessages {
             message.isUser &&
             !message.clientId &&
             isNew(message.id) &&
-            (isEchoOf(row, message) || isEchoOf({ ...row, message: payload.content }, message)),
+            isEchoOf(row, message, payload.content),
         )
         const stored = listed[place]
         return stored ? listed.with(place, { ...stored, clientId: row.id }) : [...listed, row]
@@ -260,8 +275,10 @@ export class OutgoingMessages {
   /** The backend has told of the message itself. */
   noteArrival(id: string, content: string): void {
     const rowId = this.core.messages.findLast((message) => message.id === id)?.clientId
-    const frame = this.outbox?.all.find(({ row }) => row.id === rowId)
-    if (frame && isSameText(frame.payload.content, content)) this.outbox?.delete(frame.row.id)
+    const same = this.outbox?.all.filter(
+      ({ epoch, payload }) => epoch !== undefined && isSameText(payload.content, content),
+    )
+    this.outbox?.delete((same?.find(({ row }) => row.id === rowId) ?? same?.[0])?.row.id)
   }
 
   /** Whether something of before that time went out on an earlier connection, and may have been lost. */

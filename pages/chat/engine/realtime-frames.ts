@@ -276,19 +276,24 @@ function takeEcho(parts: EngineParts, message: Fields): boolean {
   parts.flushBuffer()
   const before = core.messages
   const time = timeOf(message.timestamp)
-  const reconciled = reconcileUserEcho(before, {
+  const content = textOf(message.content)
+  const echo = {
     stableId,
-    content: textOf(message.content),
+    content,
     status: messageStatusOf(message.status),
     reactions: parseReactions(message.reactions),
     senderUserId: currentUserId,
     ...(time !== undefined && { timestamp: new Date(time) }),
-  })
-  if (reconciled === before) return false
+  }
+  const reconciled = reconcileUserEcho(before, echo, parts.outgoing.sentAsTold(content ?? ''))
+  if (reconciled === before) {
+    parts.outgoing.noteArrival(stableId, content ?? '')
+    return false
+  }
   history.noteEvent(stableId)
   core.batch(() => {
     core.setMessages(() => moveMessageToOrder(reconciled, stableId))
-    parts.outgoing.noteArrival(stableId, textOf(message.content) ?? '')
+    parts.outgoing.noteArrival(stableId, content ?? '')
     // The agent waits for a person, and the message for the agent.
     if (message.status === 'queued' && hasToolCallAwaitingApproval(reconciled)) run.stopProcessing()
   })

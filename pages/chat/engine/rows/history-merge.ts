@@ -10,7 +10,7 @@ import { answersLast, collapseDuplicateAssistantRows, isSettledRow, withStreamin
 import type { AgentTraceStep, ChatMessage, PlanItem } from '../message/chat-message'
 import { withContentOf } from '../message/row-members'
 import { deepEqual } from '@/core/deep-equal'
-import { giveBackWrongId, insertByTimestamp, isLastTurnSettled, isSameText } from './row-changes'
+import { giveBackWrongId, insertByTimestamp, isLastTurnSettled, isSameText, type SentAs } from './row-changes'
 import { mergeTraces } from './streaming-snapshots'
 import { heldPolicies, mergeToolCallSnapshots } from './policy-merge'
 import { isStandIn } from './tool-call-rows'
@@ -124,14 +124,11 @@ export function mergeLoadedHistory(loaded: Rows, local: Rows): ChatMessage[] {
   return keepClientIds(keepUnstoredAnswers(rows, local), localById)
 }
 
-/**
- * For a conversation that may have missed something: what was typed on the page stays until the backend has it.
- * `isUnsent` tells what it can't have yet.
- */
+/** For a conversation that may have missed something: what was typed on the page stays until the backend has it. */
 export function mergeReconciledHistory(
   loaded: Rows,
   listed: Rows,
-  isUnsent: (message: ChatMessage) => boolean = () => false,
+  sentAs: SentAs = () => undefined,
 ): ChatMessage[] {
   const local = loaded.reduce(
     (rows, { id, isUser, message }) => (isUser ? giveBackWrongId(rows, id, message) : rows),
@@ -143,11 +140,13 @@ export function mergeReconciledHistory(
   const unmatched: ChatMessage[] = []
   for (const echo of local) {
     if (!isLocalEcho(echo) || rows.some(({ id }) => id === echo.id)) continue
-    const index = isUnsent(echo)
-      ? -1
-      : rows.findIndex(
-          (row, at) => row.isUser && !named.has(at) && !localById.has(row.id) && isEchoOf(echo, row),
-        )
+    const sent = sentAs(echo)
+    const index =
+      sent === null
+        ? -1
+        : rows.findIndex(
+            (row, at) => row.isUser && !named.has(at) && !localById.has(row.id) && isEchoOf(echo, row, sent),
+          )
     const row = rows[index]
     if (!row) {
       unmatched.push(echo)
@@ -172,12 +171,12 @@ export function mergeReconciledHistory(
 export const CLOCKS_APART = 10 * 60_000
 
 /** Whether the stored message may be what the page shows as typed here. */
-export function isEchoOf(echo: ChatMessage, stored: ChatMessage): boolean {
+export function isEchoOf(echo: ChatMessage, stored: ChatMessage, sent?: string): boolean {
   if (stored.timestamp.getTime() < echo.timestamp.getTime() - CLOCKS_APART) return false
   if (echo.senderUserId && stored.senderUserId && echo.senderUserId !== stored.senderUserId) return false
-  const text = echo.message
+  const text = sent ?? echo.message
   if (!text) return !stored.message && deepEqual(echo.media, stored.media)
-  return stored.message.endsWith(text) || isSameText(text, stored.message)
+  return isSameText(text, stored.message) || (sent === undefined && stored.message.endsWith(text))
 }
 
 // Traces

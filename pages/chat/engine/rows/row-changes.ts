@@ -138,8 +138,15 @@ export function giveBackWrongId(
     .with(rightOne, { ...echo, id, clientId: echo.clientId ?? echo.id })
 }
 
+/** In which words a message of the page went out: null while it hasn't, undefined where nobody knows. */
+export type SentAs = (message: ChatMessage) => string | null | undefined
+
 /** The backend's copy of the user's own message takes the place of the page's. */
-export function reconcileUserEcho(listed: ChatMessage[], echo: UserEcho): ChatMessage[] {
+export function reconcileUserEcho(
+  listed: ChatMessage[],
+  echo: UserEcho,
+  sentAs: SentAs = () => undefined,
+): ChatMessage[] {
   const { stableId, content } = echo
   const messages = giveBackWrongId(listed, stableId, content)
   const confirmed = (message: ChatMessage): ChatMessage => ({
@@ -155,10 +162,11 @@ export function reconcileUserEcho(listed: ChatMessage[], echo: UserEcho): ChatMe
       }),
   })
   if (messages.some(({ id }) => id === stableId)) return changeMessage(messages, stableId, confirmed)
+  const hasGoneOut = (message: ChatMessage) => isLocalEcho(message) && sentAs(message) !== null
   const sameText = messages.findLastIndex(
-    (message) => isLocalEcho(message) && isSameText(message.message, content),
+    (message) => hasGoneOut(message) && isSameText(sentAs(message) ?? message.message, content),
   )
-  const index = sameText < 0 ? messages.findLastIndex(isLocalEcho) : sameText
+  const index = sameText < 0 ? messages.findLastIndex(hasGoneOut) : sameText
   const typed = messages[index]
   if (!typed) return messages
   // Until now the page has guessed whether the agent begins with it or lets it wait.
