@@ -441,20 +441,27 @@ test('what waits on one screen is not taken for lost by another one of the conve
   expect(backend.received).toHaveLength(1)
 })
 
-test('where nobody can tell what has arrived, what is written later goes out all the same', async () => {
-  vi.spyOn(console, 'warn').mockReturnValue()
-  backend.connect()
-  const engine = await open()
-  backend.isDeaf = true
-  void engine.operations.sendMessage({ content: 'First', invokesAgent: true })
-  backend.lose()
-  void engine.operations.sendMessage({ content: 'Then', invokesAgent: true })
-  const fetch = () => Promise.reject(new Error('Busy'))
-  engine.setOptions(engineOptions(backend, { history: { ...engineOptions(backend).history, fetch } }))
-  backend.connect()
-  await pass(3000)
-  expect(backend.received.map(({ content }) => content)).toEqual(['Then'])
-})
+test.each([
+  ['for a moment', 2, ['First', 'Then']],
+  ['any more', Infinity, ['Then']],
+])(
+  'where nobody can tell %s what has arrived, what is written later goes out all the same',
+  async (_, failures, sent) => {
+    vi.spyOn(console, 'warn').mockReturnValue()
+    backend.connect()
+    const engine = await open()
+    backend.isDeaf = true
+    void engine.operations.sendMessage({ content: 'First', invokesAgent: true })
+    backend.lose()
+    void engine.operations.sendMessage({ content: 'Then', invokesAgent: true })
+    let asked = 0
+    const fetch = () => (asked++ < failures ? Promise.reject(new Error('Busy')) : backend.fetch())
+    engine.setOptions(engineOptions(backend, { history: { ...engineOptions(backend).history, fetch } }))
+    backend.connect()
+    await pass(3000)
+    expect(backend.received.map(({ content }) => content)).toEqual(sent)
+  },
+)
 
 test('what a broken line has swallowed goes out once, in its order, however much has been written since', async () => {
   backend.connect()

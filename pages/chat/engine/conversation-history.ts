@@ -34,6 +34,7 @@ import type { OutgoingMessages } from './outgoing-messages'
 import { restoreStreamingSnapshots } from './rows/streaming-snapshots'
 
 const PAGE_SIZE = 50
+const MOST_FAILURES = 3
 
 type Mode = 'load' | 'reconcile'
 type Snapshot = ChatSnapshot<ChatMessage, ContextUsage | null>
@@ -95,6 +96,8 @@ export class ConversationHistory {
   private missedAt = 0
   /** When the first page that is shown was asked for. */
   private readAt = 0
+  /** Of readings, in a row. */
+  private failures = 0
 
   constructor(
     private readonly core: EngineCore,
@@ -241,15 +244,26 @@ export class ConversationHistory {
     try {
       let page = await this.core.options.history.fetch({ limit: PAGE_SIZE })
       while (isShown() && this.outgoing.hasDoubtsBefore(beginningOf(page))) page = await this.extend(page)
+      this.failures = 0
       if (isShown()) this.applyHistoryPage(page, mode, askedAt)
     } catch (error) {
-      if (isShown() && isRefused(error)) this.readAt = askedAt
-      // Where nothing is stored yet, nothing has arrived.
-      if (isShown() && errorStatus(error) === 404) this.outgoing.settle([])
-      // Nobody can tell what has: what is written later waits no longer for it.
-      else if (isShown()) this.outgoing.release({ evenInDoubt: true })
+      this.failures += 1
+      if (isShown()) this.goOnWithout(error, askedAt)
       throw error
     }
+  }
+
+  /** Nobody can tell what has arrived. What is written later waits for it as long as that may change. */
+  private goOnWithout(error: unknown, askedAt: number): void {
+    const { outgoing } = this
+    if (isRefused(error)) this.readAt = askedAt
+    else if (this.failures < MOST_FAILURES && outgoing.hasDoubtsBefore(Infinity)) {
+      this.resyncNow('failure')
+      return
+    }
+    // Where nothing is stored yet, nothing has arrived.
+    if (errorStatus(error) === 404) outgoing.settle([])
+    else outgoing.release({ evenInDoubt: true })
   }
 
   /** With the older messages before it. A backend that stays where it is has no more. */
