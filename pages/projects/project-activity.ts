@@ -28,6 +28,9 @@ const newestThread = (threads: Threads | undefined): AgentThread | undefined =>
 
 const lastActivityAt = (thread: AgentThread): string => thread.last_message_at ?? thread.updated_at
 
+/** Ends the line of a project in which something waits for people. */
+export const NEEDS_REVIEW = ' needs review'
+
 export function projectStatusLine(
   threads: Threads,
   runningIds: ThreadIds,
@@ -36,7 +39,7 @@ export function projectStatusLine(
   const newest = newestThread(threads)
   const line = { lastActivityAt: newest ? lastActivityAt(newest) : null }
   const waiting = threads.find(({ id }) => pendingApprovalIds.has(id))
-  if (waiting) return { ...line, kind: 'review', text: `${threadDisplayTitle(waiting.title)} needs review` }
+  if (waiting) return { ...line, kind: 'review', text: threadDisplayTitle(waiting.title) + NEEDS_REVIEW }
   const running = threads.find(({ id }) => runningIds.has(id))
   if (running) return { ...line, kind: 'running', text: threadDisplayTitle(running.title) }
   return { ...line, kind: 'idle', text: newest ? threadDisplayTitle(newest.title) : '' }

@@ -1,7 +1,7 @@
 import { MessageSquarePlus, Pencil, Plus } from 'lucide-react'
 import { memo, useMemo } from 'react'
 import type { Project } from '@/core/records'
-import { type ProjectStatusLine, projectStatusLine } from '@/projects/project-activity'
+import { NEEDS_REVIEW, type ProjectStatusLine, projectStatusLine } from '@/projects/project-activity'
 import { projectVisual } from '@/workspace/project-visual'
 import { isProjectReady } from '@/core/project-readiness'
 import { cn } from '@/ui/cn'
@@ -120,8 +120,16 @@ function ProjectTile({ project }: { project: Project }) {
 }
 
 function StatusText({ kind, text, none }: ProjectStatusLine & { none: string }) {
+  // A long title leaves its end in sight, which says why the line is there.
+  if (kind === 'review')
+    return (
+      <span className="flex whitespace-pre text-warning">
+        <span className="truncate">{text.slice(0, -NEEDS_REVIEW.length)}</span>
+        {NEEDS_REVIEW}
+      </span>
+    )
   return (
-    <span className={kind === 'review' ? 'text-warning' : undefined}>
+    <span>
       {kind === 'running' && (
         <DrawnImage
           label="Running"
