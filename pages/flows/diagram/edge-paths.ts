@@ -43,6 +43,20 @@ function roundedPath(points: readonly Point[], radius: number): string {
 const turned = (point: Point, direction: LayoutDirection): Point =>
   direction === 'LR' ? point : { x: point.y, y: point.x }
 
+/** Of points that were turned. */
+const edgePath = (
+  points: readonly Point[],
+  label: Point,
+  direction: LayoutDirection,
+  radius: number,
+): EdgePath => ({
+  path: roundedPath(
+    points.map((point) => turned(point, direction)),
+    radius,
+  ),
+  label: turned(label, direction),
+})
+
 const SHORTEST_LABEL_WAY = 20
 const LABEL_SHARE = 0.35
 
@@ -58,13 +72,7 @@ export function fanPath(
   const bend = from.x + stem
   const points = [from, { x: bend, y: from.y }, { x: bend, y: to.y }, to]
   const label = { x: bend + Math.max(SHORTEST_LABEL_WAY, LABEL_SHARE * (to.x - bend)), y: to.y }
-  return {
-    path: roundedPath(
-      points.map((point) => turned(point, direction)),
-      radius,
-    ),
-    label: turned(label, direction),
-  }
+  return edgePath(points, label, direction, radius)
 }
 
 /** Stays at its own height until all come together. */
@@ -78,13 +86,7 @@ export function joinPath(
   const [from, to] = [turned(source, direction), turned(target, direction)]
   const bend = to.x - stem
   const points = [from, { x: bend, y: from.y }, { x: bend, y: to.y }, to]
-  return {
-    path: roundedPath(
-      points.map((point) => turned(point, direction)),
-      radius,
-    ),
-    label: turned({ x: (from.x + bend) / 2, y: from.y }, direction),
-  }
+  return edgePath(points, { x: (from.x + bend) / 2, y: from.y }, direction, radius)
 }
 
 /** The way of a branch without steps: past those of the other branches, at its own height. */
@@ -107,11 +109,5 @@ export function lanePath(
     to,
   ]
   const label = { x: out + Math.max(SHORTEST_LABEL_WAY, LABEL_SHARE * (back - out)), y: lane }
-  return {
-    path: roundedPath(
-      points.map((point) => turned(point, direction)),
-      radius,
-    ),
-    label: turned(label, direction),
-  }
+  return edgePath(points, label, direction, radius)
 }
