@@ -65,6 +65,21 @@ test.each([
   expect(service.record).toEqual(saved)
 })
 
+test('nobody is asked about a text that others have come to as well', async () => {
+  const { service, now, arrive, type, save } = open()
+  type({ name: 'Store ', text: 'Repairs' })
+  service.record = { name: 'Store', text: 'Sells' }
+  expect([await save(), now().conflicts]).toEqual([true, []])
+  expect(service.record).toEqual({ name: 'Store', text: 'Repairs' })
+
+  type({ name: 'Mine' })
+  service.record = { name: 'Theirs', text: 'Repairs' }
+  expect([await save(), now().conflicts.length]).toEqual([false, 1])
+  service.record = { name: 'Mine', text: 'Repairs' }
+  arrive()
+  expect(now().conflicts).toEqual([])
+})
+
 test('a choice keeps what others add and remove meanwhile', () => {
   const choice = renderHook(({ saved }) => useSharedChoice(saved), { initialProps: { saved: ['a', 'b'] } })
   const toggle = (id: string) => act(() => choice.result.current.toggle(id))

@@ -64,25 +64,29 @@ export function useSharedEdit<Value extends object>({ saved, read, write }: Shar
     save: async (): Promise<boolean> => {
       if (changed.length === 0) return true
       const latest = await read()
+      const own = changed.filter((name) => !isSame(mine[name], latest[name]))
+      if (own.length === 0) return true
       let joined: Partial<Value>
       try {
-        joined = joinChanges(pick(base, changed), pick(mine, changed), latest)
+        joined = joinChanges(pick(base, own), pick(mine, own), latest)
       } catch (thrown) {
         if (!(thrown instanceof ChangedElsewhere)) throw thrown
         setConflict({ theirs: latest, undecided: thrown.members as Name[] })
         return false
       }
       setConflict({ undecided: [] })
-      await write(joined as Value, pick(mine, changed))
+      await write(joined as Value, pick(mine, own))
       return true
     },
-    conflicts: undecided.map((name): EditConflict<Name> => ({
-      name,
-      mine: mine[name],
-      theirs: theirs![name],
-      onKeepMine: () => decide(name, true),
-      onTakeTheirs: () => decide(name, false),
-    })),
+    conflicts: undecided
+      .filter((name) => changed.includes(name))
+      .map((name): EditConflict<Name> => ({
+        name,
+        mine: mine[name],
+        theirs: theirs![name],
+        onKeepMine: () => decide(name, true),
+        onTakeTheirs: () => decide(name, false),
+      })),
   }
 }
 
