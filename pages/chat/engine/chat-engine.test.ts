@@ -10,6 +10,7 @@ import type { ChatEngineOptions } from './engine-contract'
 import { sendFirstMessage } from './first-message'
 import { toHistoryPage } from './rows/history-rows'
 import { Outbox, outboxOf } from './outbox'
+import { noteStored, serviceNow } from './service-clock'
 import { engineOptions, PlayedBackend, SESSION } from './testing'
 import { ME, uuid } from './message/testing'
 
@@ -505,6 +506,28 @@ test('what the user writes elsewhere is not taken for what a broken line has swa
   await pass(3000)
   expect(backend.received.map(({ content }) => content)).toEqual(['ok', 'Then'])
   expect(texts(engine).toSorted()).toEqual(['Is that ok', 'On the phone', 'Then', 'ok'])
+})
+
+test.each([-3, 3])('sends nothing twice where the clock is %s hours off', async (hours) => {
+  onTestFinished(() => noteStored(serviceNow(), Date.now()))
+  const engine = await open()
+  backend.onMessage = ({ content }) => {
+    const timestamp = Date.now() + hours * 3_600_000
+    const row = stored(backend.rows.length + 1, { content, timestamp, status: 'done' })
+    backend.rows.push(row)
+    if (content === 'Told') backend.tell({ type: 'message', data: row })
+    else backend.lose()
+  }
+  backend.connect()
+  await pass(1000)
+  for (const content of ['Told', 'Cut off']) {
+    void engine.operations.sendMessage({ content, invokesAgent: false })
+    await pass(1000)
+  }
+  backend.connect()
+  await pass(60_000)
+  expect(backend.received.map(({ content }) => content)).toEqual(['Told', 'Cut off'])
+  expect(texts(engine)).toEqual(['Told', 'Cut off'])
 })
 
 test('nobody goes on asking for a conversation that was left and is gone', async () => {

@@ -9,6 +9,7 @@ import type { ChatEngineOptions, InitialMessage, SendMessageInput } from './engi
 import { CLOCKS_APART, isEchoOf } from './rows/history-merge'
 import { isSameText, type SentAs } from './rows/row-changes'
 import { type MessageFrame, type Outbox, outboxOf } from './outbox'
+import { serviceNow } from './service-clock'
 
 const UNANSWERED: readonly unknown[] = ['queued', 'processing', 'paused']
 
@@ -43,7 +44,7 @@ export function userRow(
     workerId,
     workerName: currentUserName || 'User',
     message: text,
-    timestamp: new Date(),
+    timestamp: new Date(serviceNow()),
     isUser: true,
     status,
     ...(media.length > 0 && { media: [...media] }),

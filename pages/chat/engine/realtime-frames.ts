@@ -42,6 +42,7 @@ import {
   progressEventFromContent,
 } from './rows/stream-events'
 import type { OutgoingMessages } from './outgoing-messages'
+import { noteStored } from './service-clock'
 import type { ToolCallSync } from './tool-call-sync'
 import type { createTypeOut } from './rows/type-out'
 import { type WrittenFileSet, writtenFilePath } from './written-files'
@@ -290,6 +291,9 @@ function takeEcho(parts: EngineParts, message: Fields): boolean {
     parts.outgoing.noteArrival(stableId, content ?? '')
     return false
   }
+  const { clientId } = reconciled.find(({ id }) => id === stableId) ?? {}
+  const written = before.find(({ id }) => id === clientId)
+  if (written && time !== undefined) noteStored(written.timestamp.getTime(), time)
   history.noteEvent(stableId)
   core.batch(() => {
     core.setMessages(() => moveMessageToOrder(reconciled, stableId))
