@@ -82,7 +82,7 @@ const MemberRow = memo(function MemberRow({ user, changes, onOpen }: MemberProps
           <UserAvatar label={label} userId={user.id} imageKey={user.profile_image_url} />
           <div className="min-w-0 py-1">
             <p className="flex flex-wrap items-center gap-x-1.5">
-              <span title={user.name ?? undefined} className="truncate font-medium">
+              <span title={user.name ?? undefined} className="line-clamp-2 font-medium wrap-anywhere">
                 {user.name?.trim() || 'N/A'}
               </span>
               {user.is_org_creator && <Badge>Creator</Badge>}

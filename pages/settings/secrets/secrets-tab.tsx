@@ -226,8 +226,8 @@ function SecretRow({ secret, isBeingDeleted, onOpen, ...value }: SecretRowProps)
   const { can } = usePermissions()
   return (
     <tr>
-      <td title={name} className="truncate font-mono text-sm">
-        {name}
+      <td title={name}>
+        <span className="line-clamp-2 font-mono text-sm wrap-anywhere">{name}</span>
       </td>
       <td>
         <SecretValue {...value} />
