@@ -45,7 +45,8 @@ export async function gitPullLatest(
 }
 
 async function moveTo(root: string, branch: string, tip: string): Promise<void> {
-  const limit = { timeoutMs: LOCAL_TIMEOUT_MS }
+  // Large files are copied to their places, which takes as long as a network does.
+  const limit = { timeoutMs: NETWORK_TIMEOUT_MS }
   await keepOverwritten(root, tip)
   const [head, newest] = (await git(root, ['rev-parse', 'HEAD', tip])).split('\n')
   if (head === newest && (await checkedOutBranch(root)) === branch) {

@@ -6,7 +6,7 @@ import type { RequestAnswer, RequestArgs } from '../bridge'
 import { workspaceProjectRoot } from '../workspace-paths'
 import type { BackendAccess } from './backend'
 import { resolveIntegrationCloneUrl } from './clone-credentials'
-import { askGit, git, GitFailure, type GitOptions, gitOk, LOCAL_TIMEOUT_MS } from './git'
+import { askGit, git, GitFailure, type GitOptions, gitOk, NETWORK_TIMEOUT_MS } from './git'
 import { gitName } from './git-names'
 import { parseInstallationAuthUrl } from './installation-auth'
 import { fetchLargeFiles } from './large-files'
@@ -63,7 +63,7 @@ async function checkout(root: string, worktree: string, options: Options) {
   await gitOk(root, ['worktree', 'prune'])
   await prepareBranch(root, branch, access)
   try {
-    await git(root, ['worktree', 'add', worktree, branch])
+    await git(root, ['worktree', 'add', worktree, branch], { timeoutMs: NETWORK_TIMEOUT_MS })
   } catch (error) {
     throw inUse(error, branch)
   }
@@ -81,7 +81,7 @@ async function isComplete(worktree: string): Promise<boolean> {
   const lock = await lockOfHalfMade(worktree)
   if (!lock) return true
   const { mtimeMs } = await stat(lock)
-  if (mtimeMs > Math.max(performance.timeOrigin, Date.now() - LOCAL_TIMEOUT_MS))
+  if (mtimeMs > Math.max(performance.timeOrigin, Date.now() - NETWORK_TIMEOUT_MS))
     throw new Error('The worktree is only being made. Try again in a moment.')
   return false
 }
