@@ -138,7 +138,7 @@ export function Flows() {
             }
           />
         ) : (
-          <SettingsCard>
+          <SettingsCard className="overflow-x-auto">
             <table aria-label="Flows" className={cn(settingsTableClass, 'min-w-0')}>
               <thead>
                 <tr>

@@ -6,7 +6,7 @@ import { useProjects } from '@/core/data/shared-lists'
 import { isDesktopApp } from '@/core/desktop/bridge'
 import { DeepLinkListener } from '@/core/desktop/deep-links'
 import { TitlebarOverlaySync } from '@/core/desktop/title-bar-overlay'
-import { isCallPath, isInRouteGroup, isOnboardingPath } from '@/core/paths'
+import { isCallPath, isInRouteGroup, isOnboardingPath, isStandaloneSectionPath } from '@/core/paths'
 import { FullWindow, RouteLoadingFallback } from './route-loading'
 import { fetchShell, routeTable } from './route-table'
 
@@ -75,7 +75,12 @@ export function AppRoutesView() {
             </div>
           }
         >
-          {!isCallPath(pathname) && <PasskeyOfferCard isOnboarding={isOnboardingPath(pathname)} />}
+          {!isCallPath(pathname) && (
+            <PasskeyOfferCard
+              isOnboarding={isOnboardingPath(pathname)}
+              hasLists={!isStandaloneSectionPath(pathname)}
+            />
+          )}
           {isDesktopApp() && <DeepLinkListener />}
           <CurrentPage />
         </Suspense>
