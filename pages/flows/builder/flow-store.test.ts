@@ -4,6 +4,7 @@ import { authState } from '@/core/accounts/auth-state'
 import type { CurrentUser } from '@/core/records'
 import { FlowApiError, flowApi, type FlowRecord, type FlowUpdate } from '@/core/endpoints/flows'
 import { edgesOf, graphOf, step } from '../graph/testing'
+import { renameStep } from './edit-graph'
 import type { FlowConflict } from './join-flows'
 import { editedFlow, SharedFlow } from './shared-flow'
 import { reopenFlow, sharedFlow, useFlowBuilderStore } from './flow-store'
@@ -263,6 +264,17 @@ describe('what an agent made of a flow', () => {
     expect(store().graph.nodes.map(({ id }) => id)).toEqual(['trigger_node', 's31'])
     for (let turn = 0; turn < 40; turn++) store().undo()
     expect([store().displayName, store().canUndo()]).toEqual(['1', false])
+  })
+
+  it('is taken back without what people have changed since', () => {
+    show('f9', 'Mine')
+    const { graph } = store()
+    store().applyAiResult({ graph: renameStep(graph, 'a', 'By the agent'), displayName: 'Theirs' })
+    store().setDisplayName('Better')
+    store().updateNodeConfig('a', { prompt: 'My words' })
+    store().undo()
+    const { name, config } = store().graph.nodes.find(({ id }) => id === 'a')!
+    expect([store().displayName, name, config.prompt]).toEqual(['Mine', 'a', 'My words'])
   })
 
   it('selects a step that is there', () => {

@@ -19,7 +19,7 @@ import {
   replaceStep,
   setSchema,
 } from './edit-graph'
-import type { FlowConflict } from './join-flows'
+import { type EditedFlow, type FlowConflict, takeBack } from './join-flows'
 import { editedFlow, SharedFlow } from './shared-flow'
 import { emptyFlowGraph, openGraph } from './stored-graph'
 
@@ -32,10 +32,7 @@ export type StepPickerRequest = { x: number; y: number } & (
   | { replaceNodeId: string }
 )
 
-interface UndoEntry {
-  graph: FlowGraph
-  displayName: string
-}
+type UndoEntry = Record<'before' | 'after', EditedFlow>
 
 interface FlowState {
   flowId: string | null
@@ -60,7 +57,7 @@ interface FlowState {
   hasDraftChanges: boolean
   /** The run that the canvas shows. */
   lastRunResult: FlowRun | null
-  /** From before each edit of an agent, the oldest first. */
+  /** What agents have changed, the oldest first. */
   past: UndoEntry[]
 }
 
@@ -273,13 +270,11 @@ export const useFlowBuilderStore = createAtomStore<FlowBuilderStore>()((set, get
     applyAiResult({ graph, displayName, selectNodeId }) {
       const before = get()
       const opened = openGraph(structuredClone(graph))
+      const after = { graph: opened, displayName: displayName?.trim() || before.displayName }
+      const change = { before: { graph: before.graph, displayName: before.displayName }, after }
       set({
-        past: [
-          ...before.past,
-          structuredClone({ graph: before.graph, displayName: before.displayName }),
-        ].slice(-MOST_UNDO_ENTRIES),
-        graph: opened,
-        displayName: displayName?.trim() || before.displayName,
+        past: [...before.past, change].slice(-MOST_UNDO_ENTRIES),
+        ...after,
         selectedNodeId: selectNodeId && findNode(opened, selectNodeId) ? selectNodeId : null,
         showPalette: false,
         picker: null,
@@ -288,10 +283,10 @@ export const useFlowBuilderStore = createAtomStore<FlowBuilderStore>()((set, get
       markFlowDraft()
     },
     undo() {
-      const { past } = get()
+      const { past, graph, displayName } = get()
       const last = past.at(-1)
       if (!last) return
-      set({ ...last, past: past.slice(0, -1), selectedNodeId: null })
+      set({ ...takeBack(last, { graph, displayName }), past: past.slice(0, -1), selectedNodeId: null })
       markFlowDraft()
     },
     canUndo: () => get().past.length > 0,

@@ -4,7 +4,7 @@
  */
 import { deepEqual } from '@/core/deep-equal'
 import type { FlowActionSchema, FlowEdge, FlowGraph, FlowNode } from '@/core/flow-graph'
-import { type ChangedElsewhere, joinChanges } from '@/core/shared-edit'
+import { ChangedElsewhere, joinChanges } from '@/core/shared-edit'
 import { findNode, schemaOf } from '../graph/read-graph'
 import { isTrigger } from '../steps/step-kinds'
 import { triggerType } from '../steps/trigger-kinds'
@@ -178,4 +178,18 @@ export function conflictOf(
   const parts = partsOfAll(origin, mine, latest)
   const { what, textOf } = describePart(key, [mine, latest])
   return { key, what, mine: textOf(parts.mine[key]), theirs: textOf(parts.theirs[key]), latest }
+}
+
+/** Takes one change back, and nothing that was changed by itself since. */
+export function takeBack(change: Record<'before' | 'after', EditedFlow>, latest: EditedFlow): EditedFlow {
+  let origin = originOf(change.after)
+  for (;;) {
+    try {
+      return joinFlows(origin, change.before, latest).joined
+    } catch (thrown) {
+      if (!(thrown instanceof ChangedElsewhere)) throw thrown
+      const changedSince = conflictOf(thrown, origin, change.before, latest)
+      origin = decideOn(changedSince, true, origin, change.before).origin
+    }
+  }
 }
