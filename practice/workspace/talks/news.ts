@@ -156,10 +156,10 @@ export function toolCallDetails(conversation: Conversation, toolCall: ToolCall):
   }
 }
 
-/** The kind of the first question that an agent asks; other requests of its are actions to people. */
-function questionKind({ arguments_canonical }: ToolCall): string | undefined {
+/** The kind of the first question that an agent asks. */
+function questionKind({ arguments_canonical }: ToolCall): string {
   const { questions } = JSON.parse(arguments_canonical ?? '{}') as { questions?: { kind?: string }[] }
-  return questions && (questions[0]?.kind ?? 'text')
+  return questions?.[0]?.kind ?? 'text'
 }
 
 /** "create_issue" as "Create issue". */
@@ -173,10 +173,11 @@ export function notifyOfToolCall(world: World, conversation: Conversation, toolC
   if (!requested_by_user_id || kind === 'client_tool') return
   notify(world, conversation.company_id, requested_by_user_id, {
     workflow: 'approval-requested',
+    subject: kind === 'ask' ? conversation.title : undefined,
     body: {
       kind: 'approval',
       tool_call_id,
-      tool_name: (kind === 'ask' && questionKind(toolCall)) || undefined,
+      tool_name: kind === 'ask' ? questionKind(toolCall) : undefined,
       action_name: action ? readable(action) : summary,
       provider: integration_provider,
       connection_label: service?.display_name,
