@@ -24,7 +24,7 @@ it('sends what was written over a dead line once it lives again, in its order, a
   )!
   await page.goto(`/p/${projectId}/new`)
   const write = async (text: string) => {
-    const field = page.getByRole('textbox', { name: /What should we do|Type your message/ })
+    const field = page.getByRole('textbox', { name: /What should we do|Type your message|Reconnecting/ })
     await field.fill(text)
     await field.press('Enter')
     await page.getByRole('main').getByText(text, { exact: true }).first().waitFor()
