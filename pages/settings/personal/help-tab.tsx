@@ -1,10 +1,11 @@
 import { CircleCheck } from 'lucide-react'
-import { useId, useState } from 'react'
+import { useId, useState, useSyncExternalStore } from 'react'
 import { supportApi } from '@/core/endpoints/support'
 import { messageOf } from '@/core/message-of'
+import { KeptTexts } from '@/core/stores/kept-texts'
 import { useStillHere } from '@/core/use-still-here'
 import { Button } from '@/ui/button'
-import { Field } from '@/ui/field'
+import { Field, FormIsSent } from '@/ui/field'
 import { Input, TextArea } from '@/ui/input'
 import { Select, SelectItem } from '@/ui/select'
 import { SettingsCard, SettingsSectionStack } from '@/ui/settings-rows'
@@ -21,6 +22,12 @@ const SUPPORT_CATEGORIES = [
 
 const FAILURE = 'Failed to send message'
 
+/** Until they are sent: whoever describes a fault goes to look at it again. */
+const unsent = new KeptTexts('support')
+
+const useUnsent = (name: 'subject' | 'message') =>
+  useSyncExternalStore(unsent.subscribe, () => unsent.get(name) ?? '')
+
 export const HelpTab = () => (
   <SettingsSectionStack>
     <AppUpdateRow />
@@ -31,8 +38,8 @@ export const HelpTab = () => (
 function SupportContactForm() {
   const formId = useId()
   const [category, setCategory] = useState('question')
-  const [subject, setSubject] = useState('')
-  const [message, setMessage] = useState('')
+  const subject = useUnsent('subject')
+  const message = useUnsent('message')
   const [status, setStatus] = useState<'writing' | 'sending' | 'sent'>('writing')
   const [error, setError] = useState<string>()
   const stillHere = useStillHere()
@@ -43,17 +50,14 @@ function SupportContactForm() {
     setStatus('sending')
     try {
       await supportApi.sendContact({ category, subject: subject.trim(), message: message.trim() })
+      unsent.delete('subject')
+      unsent.delete('message')
       setStatus('sent')
     } catch (failure) {
       setError(messageOf(failure, FAILURE))
       if (!isStillHere()) tellFailure(FAILURE, failure)
       setStatus('writing')
     }
-  }
-  const startAgain = () => {
-    setSubject('')
-    setMessage('')
-    setStatus('writing')
   }
 
   if (status === 'sent')
@@ -63,7 +67,7 @@ function SupportContactForm() {
           icon={<CircleCheck className="text-success" />}
           title="Message sent"
           description="We'll reply to your email shortly."
-          action={<Button onClick={startAgain}>Send another message</Button>}
+          action={<Button onClick={() => setStatus('writing')}>Send another message</Button>}
         />
       </SettingsCard>
     )
@@ -76,39 +80,41 @@ function SupportContactForm() {
         if (status === 'writing') void send()
       }}
     >
-      <SettingsCard className="flex flex-col gap-4 p-4">
-        {error && <FailureNote>{error}</FailureNote>}
-        <div className="grid gap-4 sm:grid-cols-[200px_1fr]">
-          <Field label="Category">
-            <Select value={category} onValueChange={setCategory}>
-              {SUPPORT_CATEGORIES.map(({ value, label }) => (
-                <SelectItem key={value} value={value}>
-                  {label}
-                </SelectItem>
-              ))}
-            </Select>
-          </Field>
-          <Field label="Subject">
-            <Input
+      <FormIsSent value={status === 'sending'}>
+        <SettingsCard className="flex flex-col gap-4 p-4">
+          {error && <FailureNote>{error}</FailureNote>}
+          <div className="grid gap-4 sm:grid-cols-[200px_1fr]">
+            <Field label="Category">
+              <Select value={category} onValueChange={setCategory}>
+                {SUPPORT_CATEGORIES.map(({ value, label }) => (
+                  <SelectItem key={value} value={value}>
+                    {label}
+                  </SelectItem>
+                ))}
+              </Select>
+            </Field>
+            <Field label="Subject">
+              <Input
+                required
+                maxLength={200}
+                placeholder="Brief summary of your question or issue"
+                value={subject}
+                onChange={({ target }) => unsent.set('subject', target.value)}
+              />
+            </Field>
+          </div>
+          <Field label="Message">
+            <TextArea
               required
-              maxLength={200}
-              placeholder="Brief summary of your question or issue"
-              value={subject}
-              onChange={({ target }) => setSubject(target.value)}
+              className="min-h-34"
+              maxLength={5000}
+              placeholder="Describe your issue or question in detail…"
+              value={message}
+              onChange={({ target }) => unsent.set('message', target.value)}
             />
           </Field>
-        </div>
-        <Field label="Message">
-          <TextArea
-            required
-            className="min-h-34"
-            maxLength={5000}
-            placeholder="Describe your issue or question in detail…"
-            value={message}
-            onChange={({ target }) => setMessage(target.value)}
-          />
-        </Field>
-      </SettingsCard>
+        </SettingsCard>
+      </FormIsSent>
       <Button type="submit" variant="primary" busy={status === 'sending'} className="self-end">
         {status === 'sending' ? 'Sending…' : 'Send message'}
       </Button>

@@ -44,13 +44,17 @@ it('names the apps that may reach the workspace, and takes that from them', asyn
 
 it('keeps a message to the support until it is sent', async () => {
   let isAway = true
-  const { written } = await showSettings(
-    '/settings/help',
-    {},
-    { 'POST /support/contact': () => (isAway ? refuse(503, { error: 'Away' })() : {}) },
-  )
+  const show = () =>
+    showSettings(
+      '/settings/help',
+      {},
+      { 'POST /support/contact': () => (isAway ? refuse(503, { error: 'Away' })() : {}) },
+    )
+  await show()
   fireEvent.change(screen.getByLabelText('Subject'), { target: { value: ' Help ' } })
   fireEvent.change(screen.getByLabelText('Message'), { target: { value: 'It broke.' } })
+  cleanup()
+  const { written } = await show()
   press('Send message')
   await screen.findByText('Away')
   isAway = false
