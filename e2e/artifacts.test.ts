@@ -67,7 +67,7 @@ test('two versions of a file become one', async () => {
   await page.getByRole('textbox', { name: 'Type your message' }).click()
   await page.keyboard.insertText('Change the opening hours')
   await page.keyboard.press('Enter')
-  await page.getByRole('button', { name: 'Review' }).click()
+  await page.getByRole('button', { name: 'Review', exact: true }).click()
 
   await panel.getByRole('button', { name: 'Save result' }).waitFor()
   await panel.locator('.editor.modified .view-line').first().click()
@@ -75,7 +75,7 @@ test('two versions of a file become one', async () => {
   await page.keyboard.insertText('Merged by hand. ')
   await panel.getByRole('button', { name: 'Complete merge' }).click()
   await panel.waitFor({ state: 'detached' })
-  await page.getByRole('button', { name: 'Review' }).waitFor({ state: 'detached' })
+  await page.getByRole('button', { name: 'Review', exact: true }).waitFor({ state: 'detached' })
 
   const { token, companyId } = await talkTo(app.practice).signIn(app.practice.sampleAccounts[0]!.email)
   const file = await fetch(`${app.practice.url}/api/projects/${projectId}/files/notes/opening-hours.md`, {
