@@ -91,6 +91,21 @@ test('what is written into the main checkout keeps its place until the remote ha
   expect([await sync(), status()]).toEqual([done, expect.stringMatching(/^\?\? README\.md\.kept-\d+$/)])
 })
 
+test('a file that a full disk has cut off in a pull arrives whole once there is room', async () => {
+  const { root, sync, push, replaceGit, realGit } = startGitProject()
+  await sync()
+  push({ 'README.md': 'two\n' })
+  // Git then goes on to the new commit all the same.
+  replaceGit(`case "$*" in *" reset --hard "*) exit 1 ;; *" checkout --force "*)
+  ${realGit.replace('exec ', '')}; printf t > ${root}/README.md; exit 1 ;;
+esac
+${realGit}`)
+  expect(await sync()).toMatchObject(failed)
+  replaceGit(realGit)
+  expect(await sync()).toEqual(unchanged)
+  expect(readFileSync(join(root, 'README.md'), 'utf8')).toBe('two\n')
+})
+
 test('what is saved while a pull puts its files in place stays', async () => {
   const { folder, root, sync, push, replaceGit, realGit } = startGitProject()
   await sync()

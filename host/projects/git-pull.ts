@@ -1,9 +1,10 @@
 /** Brings the main checkout of a clone to where its remote is. */
-import { lstat, mkdir, rename } from 'node:fs/promises'
+import { existsSync } from 'node:fs'
+import { lstat, mkdir, rename, rm, writeFile } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 
 import { resolveUnderProject } from '../workspace-paths'
-import { askGit, git, gitOk, LOCAL_TIMEOUT_MS, NETWORK_TIMEOUT_MS } from './git'
+import { askGit, git, LOCAL_TIMEOUT_MS, NETWORK_TIMEOUT_MS } from './git'
 import { gitName } from './git-names'
 import { parseInstallationAuthUrl } from './installation-auth'
 import { withInstallationRemote } from './installation-remote'
@@ -49,12 +50,15 @@ async function moveTo(root: string, branch: string, tip: string): Promise<void> 
   const limit = { timeoutMs: NETWORK_TIMEOUT_MS }
   await keepOverwritten(root, tip)
   const [head, newest] = (await git(root, ['rev-parse', 'HEAD', tip])).split('\n')
-  if (head === newest && (await checkedOutBranch(root)) === branch) {
-    // Brings back what is missing. It complains of files that have changed, and leaves them alone.
-    await gitOk(root, ['checkout-index', '--all', '--index', '--quiet'], limit)
-    return
-  }
-  const returning = await keepEdited(root, tip)
+  /** There as long as files are on their way. */
+  const mark = join(root, '.git', 'orvel-moving')
+  const wasCutOff = existsSync(mark)
+  const isThere = head === newest && (await checkedOutBranch(root)) === branch
+  if (isThere && !wasCutOff && !(await git(root, ['ls-files', '--deleted']))) return
+  const kept = await keepEdited(root, tip)
+  // Half of a file would return as if somebody had written it.
+  const returning = wasCutOff ? [] : kept
+  await writeFile(mark, '')
   try {
     await git(root, ['checkout', branch, '--'], limit)
     await git(root, ['reset', '--hard', tip], limit)
@@ -65,6 +69,7 @@ async function moveTo(root: string, branch: string, tip: string): Promise<void> 
   } finally {
     for (const { kept, place } of returning) await putBack(kept, place)
   }
+  await rm(mark)
 }
 
 async function putBack(kept: string, place: string): Promise<void> {

@@ -1,12 +1,18 @@
 import { spawnSync } from 'node:child_process'
 import { readdirSync, readFileSync, rmSync, utimesSync } from 'node:fs'
+import { statfs } from 'node:fs/promises'
 import { join } from 'node:path'
 
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 
 import { checkoutLocalGitRef } from './session-checkout'
 import { commitAndPushLocalGitSession } from './session-push'
 import { access, author, commit, gitAs, session, startGitProject, writeFiles } from './testing'
+
+vi.mock('node:fs/promises', async (load) => {
+  const real = await load<{ statfs: typeof statfs }>()
+  return { ...real, statfs: vi.fn(real.statfs) }
+})
 
 const hasTool = spawnSync('git', ['lfs', 'version']).status === 0
 const ATTRIBUTES = { '.gitattributes': '*.bin filter=lfs diff=lfs merge=lfs -text' }
@@ -122,4 +128,14 @@ test.skipIf(!hasTool)('a file that was committed whole counts as nobody’s edit
   }
   expect(await sync()).toMatchObject({ success: true })
   expect(readdirSync(root).toSorted()).toEqual(['.git', '.gitattributes', 'a.bin'])
+})
+
+test.skipIf(!hasTool)('a large file comes to its place once the disk has room for all of it', async () => {
+  const { root, push: colleaguePushes, sync } = startProject()
+  colleaguePushes({ 'a.bin': 'a large file' })
+  vi.mocked(statfs).mockResolvedValueOnce({ bavail: 1, bsize: 4096 } as Awaited<ReturnType<typeof statfs>>)
+  expect(await sync()).toMatchObject({ success: true })
+  expect(readFileSync(join(root, 'a.bin'), 'utf8')).toContain('oid sha256:')
+  expect(await sync()).toMatchObject({ success: true })
+  await expect.poll(() => readFileSync(join(root, 'a.bin'), 'utf8')).toBe('a large file')
 })

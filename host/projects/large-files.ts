@@ -1,5 +1,6 @@
 /** Git-lfs keeps the content of large files. Commits hold a note of three lines in its place. */
 import { existsSync } from 'node:fs'
+import { statfs } from 'node:fs/promises'
 import { join } from 'node:path'
 
 import { canKeepLargeFiles, git, GitFailure, type GitOptions, gitOk, NETWORK_TIMEOUT_MS } from './git'
@@ -9,6 +10,9 @@ import { changeFiles } from './one-at-a-time'
 /** How long people wait for large files: those of a new commit, and those that an earlier try didn't bring. */
 const PATIENCE_MS = 20_000
 const SECOND_PATIENCE_MS = 2_000
+
+/** Others write meanwhile. */
+const SPARE_ROOM = 32 * 1024 * 1024
 
 const accessOf = (installation: InstallationAuth): GitOptions => ({
   installation,
@@ -49,8 +53,19 @@ async function fetchNow(worktree: string, commit: string, installation: Installa
   try {
     await git(worktree, ['lfs', 'fetch', 'origin', commit], accessOf(installation))
   } finally {
-    await changeFiles(worktree, () => git(worktree, ['lfs', 'checkout']))
+    await changeFiles(worktree, () => putInPlace(worktree))
   }
+}
+
+/** Where there is no room for a whole file, git-lfs leaves half of it, and says that all went well. */
+async function putInPlace(worktree: string): Promise<void> {
+  const files = (await git(worktree, ['lfs', 'ls-files', '--debug'])).split('\n\n')
+  const waiting = files.filter((file) => /checkout: false\s+download: true/.test(file))
+  if (waiting.length === 0) return
+  const size = waiting.reduce((sum, file) => sum + Number(/size: (\d+)/.exec(file)?.[1]), 0)
+  const { bavail, bsize } = await statfs(worktree)
+  if (bavail * bsize < size + SPARE_ROOM) throw new Error(`no room on the disk for ${size} bytes`)
+  await git(worktree, ['lfs', 'checkout'])
 }
 
 /** Git-lfs itself uploads them in a hook of the push, and no hook runs with the token. */
