@@ -9,8 +9,15 @@ import { ConflictResolver } from './conflict-resolver'
 import { MergeConflictList } from './merge-conflict-list'
 
 vi.mock('@/ui/editor/conflict-diff-editor', () => ({
-  ConflictDiffEditor: ({ projectText, merged }: { projectText: string; merged: string }) => (
-    <output>{`"${projectText}" and "${merged}"`}</output>
+  ConflictDiffEditor: ({
+    projectText,
+    merged,
+    onChange,
+  }: Record<'projectText' | 'merged', string> & { onChange: (text: string) => void }) => (
+    <>
+      <output>{`"${projectText}" and "${merged}"`}</output>
+      <textarea value={merged} onChange={({ target }) => onChange(target.value)} />
+    </>
   ),
 }))
 
@@ -24,6 +31,23 @@ it('merges into a file that the project has deleted, whatever the service says o
   const conflict = { path: 'plan.md', conflictPath: 'plan.conflict.md' }
   render(<ConflictResolver projectId="P" conflict={conflict} onResolved={() => {}} />)
   expect(await screen.findByText('"" and "Of the agent"')).toBeTruthy()
+})
+
+it('keeps what was begun of a result, for the conflict that it was made from', async () => {
+  let incoming = 'Of the agent'
+  vi.spyOn(projectsApi, 'getFileContent').mockImplementation(async (_project, path) =>
+    path === 'plan.md' ? 'Of a colleague' : incoming,
+  )
+  const conflict = { path: 'plan.md', conflictPath: 'plan.begun.md' }
+  const open = () => {
+    cleanup()
+    render(<ConflictResolver projectId="P" conflict={conflict} onResolved={() => {}} />)
+    return screen.findByRole<HTMLTextAreaElement>('textbox')
+  }
+  fireEvent.change(await open(), { target: { value: 'Of both' } })
+  expect((await open()).value).toBe('Of both')
+  incoming = 'Of the next conflict'
+  expect((await open()).value).toBe(incoming)
 })
 
 it('writes a result over no text of the project that it hasn’t shown', async () => {

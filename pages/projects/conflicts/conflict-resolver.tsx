@@ -1,8 +1,10 @@
 import { useAsyncValue } from '@/core/use-async-value'
-import { useMemo, useRef, useState } from 'react'
+import { useMemo, useState } from 'react'
 import type { FileConflict } from '@/chat/engine/message/chat-message'
 import { projectsApi } from '@/core/endpoints/projects'
 import { messageOf } from '@/core/message-of'
+import { KeptEdits } from '@/core/stores/kept-edits'
+import { projectFileCacheKey } from '@/files/file-contents'
 import { isFileMissing } from '@/files/project-file-access'
 import { Button } from '@/ui/button'
 import { Input } from '@/ui/input'
@@ -23,7 +25,12 @@ type Way = 'keep' | 'replace' | 'write' | 'rename'
 interface ConflictTexts {
   projectText: string
   incoming: string
+  /** What the user has made of both, before this was opened. */
+  begun: string | undefined
 }
+
+/** Results that aren't written yet, each made from the agent's version, by `projectFileCacheKey` of that. */
+const begunMerges = new KeptEdits('merge')
 
 type Place = Pick<FileConflict, 'path' | 'conflictPath'>
 
@@ -43,7 +50,10 @@ async function loadTexts(
     readProjectText(projectId, path),
     projectsApi.getFileContent(projectId, conflictPath),
   ])
-  return { projectText, incoming }
+  const key = projectFileCacheKey(projectId, conflictPath)
+  // Of an earlier conflict that somebody has settled elsewhere.
+  if (begunMerges.isChangedElsewhere(key, incoming)) begunMerges.delete(key)
+  return { projectText, incoming, begun: begunMerges.get(key) }
 }
 
 const startWithName = (field: HTMLInputElement | null) => {
@@ -81,8 +91,8 @@ export function ConflictResolver({
   )
   const { value: texts, error: loadError } = useAsyncValue(request, loadTexts, 'Failed to load file contents')
   const [edited, setEdited] = useState<string>()
-  /** The same, before it has been drawn: the copy goes when it is written, and every letter with it. */
-  const newest = useRef<string>(undefined)
+  const merged = edited ?? texts?.begun
+  const mergeKey = projectFileCacheKey(projectId, conflictPath)
   const [newName, setNewName] = useState(() => defaultIncomingRenamePath(conflict))
   const [isRenaming, setIsRenaming] = useState(preferRename)
   const [running, setRunning] = useState<Way>()
@@ -94,6 +104,7 @@ export function ConflictResolver({
     setFailure(undefined)
     try {
       await resolve()
+      begunMerges.delete(mergeKey)
       onResolved(conflict)
     } catch (thrown) {
       setFailure(messageOf(thrown, 'Failed to resolve conflict'))
@@ -102,7 +113,8 @@ export function ConflictResolver({
     }
   }
   const write = async (shown: ConflictTexts) => {
-    const merged = newest.current ?? shown.incoming
+    // Read anew, before it has been drawn: the copy goes when it is written, and every letter with it.
+    const merged = begunMerges.get(mergeKey) ?? shown.incoming
     // An earlier try may have written it, and failed behind that.
     if (![shown.projectText, merged].includes(await readProjectText(projectId, path))) {
       setLook(look + 1)
@@ -135,11 +147,11 @@ export function ConflictResolver({
           path={path}
           labels={{ original: `Original: ${path}`, modified: `Incoming: ${conflictPath}` }}
           projectText={texts.projectText}
-          merged={edited ?? texts.incoming}
+          merged={merged ?? texts.incoming}
           readOnly={!isWritable || running !== undefined}
-          onChange={(merged) => {
-            newest.current = merged
-            setEdited(merged)
+          onChange={(text) => {
+            begunMerges.edit(mergeKey, text, texts.incoming)
+            setEdited(text)
           }}
           height={editorHeight}
         />
@@ -211,7 +223,7 @@ export function ConflictResolver({
             onClick={() => void run('write', () => write(texts))}
             className="ml-auto"
           >
-            {edited === undefined ? 'Save result' : 'Complete merge'}
+            {merged === undefined ? 'Save result' : 'Complete merge'}
           </Button>
         )}
       </footer>
