@@ -189,8 +189,9 @@ export const queryKeys = {
     detail: (workspace: Id, flow: Id) => answer<typeof flowApi.get>('flows', workspace, flow, 'record'),
     name: (workspace: Id, flow: Id) => data<string>('flows', workspace, flow, 'name'),
     runs: (workspace: Id, flow: Id) => answer<typeof flowApi.listRuns>('flows', workspace, flow, 'runs'),
+    /** Null as long as nobody has written to the agent. */
     aiThread: (workspace: Id, flow: Id) =>
-      answer<typeof flowApi.aiThread>('flows', workspace, flow, 'ai-thread'),
+      data<Awaited<ReturnType<typeof flowApi.aiThread>> | null>('flows', workspace, flow, 'ai-thread'),
     /** The copy that the builder begins with: nothing that happens to the lists may replace what is edited there. */
     opened: (flow: Id) => ['flow', flow],
     webhook: (flow: Id) => answer<typeof flowApi.getWebhook>('flow-webhook', flow),

@@ -15,6 +15,7 @@ import { useWorkspaceQuery } from '@/core/data/workspace-query'
 import { flowApi } from '@/core/endpoints/flows'
 import { messageOf } from '@/core/message-of'
 import { readStored, writeStored } from '@/core/page-storage'
+import { tellOtherWindows } from '@/core/query/other-windows'
 import { queryClient } from '@/core/query/query-cache'
 import { queryKeys } from '@/core/query/query-keys'
 import { Button } from '@/ui/button'
@@ -34,20 +35,19 @@ export function FlowAiBuilderPanel({ flowId, onClose }: FlowAiBuilderPanelProps)
   const { dbUser } = useAuth()
   // To ask for the thread is to make it: only the first message does, and later visits of whoever has sent one.
   const begunKey = `orvel:flow-conversation:${userKeyOf(dbUser)}:${flowId}`
-  const [isBegun] = useState(() => readStored('localStorage', begunKey) !== null)
   const {
     data: thread,
     isError,
     queryKey,
   } = useWorkspaceQuery({
     queryKey: (company) => queryKeys.flows.aiThread(company, flowId),
-    queryFn: () => flowApi.aiThread(flowId),
+    queryFn: async () => (readStored('localStorage', begunKey) ? flowApi.aiThread(flowId) : null),
     staleTime: Infinity,
-    enabled: isBegun,
   })
   const keepThread = (thread: FlowThread) => {
     writeStored('localStorage', begunKey, '1')
     queryClient.setQueryData(queryKey, thread)
+    tellOtherWindows(queryKey)
   }
   return (
     <section
@@ -65,7 +65,7 @@ export function FlowAiBuilderPanel({ flowId, onClose }: FlowAiBuilderPanelProps)
           <X />
         </IconButton>
       </header>
-      {thread || !isBegun ? (
+      {thread !== undefined ? (
         <BuildingConversation flowId={flowId} thread={thread} onBegin={keepThread} />
       ) : isError ? (
         <p role="alert" className="flex items-center gap-2 px-4 py-2 text-danger">
@@ -94,7 +94,7 @@ type FlowThread = Awaited<ReturnType<typeof flowApi.aiThread>>
 interface BuildingConversationProps {
   flowId: string
   /** None before the first message. */
-  thread: FlowThread | undefined
+  thread: FlowThread | null
   onBegin: (thread: FlowThread) => void
 }
 
