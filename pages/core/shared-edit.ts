@@ -37,6 +37,7 @@ export function joinChoice(
   mine: readonly string[],
   theirs: readonly string[],
 ): string[] {
-  const added = mine.filter((id) => !base.includes(id) && !theirs.includes(id))
-  return [...theirs.filter((id) => mine.includes(id) || !base.includes(id)), ...added]
+  const [before, own, latest] = [new Set(base), new Set(mine), new Set(theirs)]
+  const added = mine.filter((id) => !before.has(id) && !latest.has(id))
+  return [...theirs.filter((id) => own.has(id) || !before.has(id)), ...added]
 }

@@ -1,7 +1,7 @@
 import { capitalize } from '@/core/capitalize'
 import { countText } from '@/core/count-text'
 import { Folder, MessageSquare, Plug } from 'lucide-react'
-import { type ReactNode, useId, useMemo, useState } from 'react'
+import { type ReactNode, useId, useState } from 'react'
 import { useWorkspaceQuery } from '@/core/data/workspace-query'
 import { type GroupUsage, usersApi } from '@/core/endpoints/users'
 import { messageOf } from '@/core/message-of'
@@ -201,10 +201,8 @@ interface PeopleFieldProps {
 function PeopleField({ label, hint, users, chosen, toggle }: PeopleFieldProps) {
   const inputId = useId()
   const [search, setSearch] = useState('')
-  const options = useMemo(() => {
-    const isChosen = new Set(chosen)
-    return users.map((user) => userAccessOption(user, isChosen.has(user.id), () => toggle(user.id)))
-  }, [users, chosen, toggle])
+  const isChosen = new Set(chosen)
+  const options = users.map((user) => userAccessOption(user, isChosen.has(user.id), () => toggle(user.id)))
   const query = search.trim().toLowerCase()
   return (
     <div className="flex flex-col gap-1.5">
