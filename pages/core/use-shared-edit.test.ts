@@ -5,7 +5,7 @@ import { useSharedChoice, useSharedEdit } from './use-shared-edit'
 
 /** Opens a form for a record that the service holds, and that others change at any time. */
 function open() {
-  const service = { record: { name: 'Shop', text: 'Sells' } }
+  const service = { record: { name: 'Shop', text: 'Sells' }, isCutOff: false }
   const form = renderHook(
     ({ saved }) =>
       useSharedEdit({
@@ -16,6 +16,7 @@ function open() {
         },
         write: async (record) => {
           service.record = record
+          if (service.isCutOff) throw new Error('Network error')
           form.rerender({ saved: record })
         },
       }),
@@ -63,6 +64,17 @@ test.each([
   expect(now().conflicts).toEqual([])
   expect(await save()).toBe(true)
   expect(service.record).toEqual(saved)
+})
+
+test('what a save has left there without an answer counts as nobody else’s', async () => {
+  const { service, type, save } = open()
+  type({ text: 'Repairs' })
+  service.isCutOff = true
+  await expect(save()).rejects.toThrow('Network error')
+  service.isCutOff = false
+  type({ text: 'Repairs, and sells' })
+  expect(await save()).toBe(true)
+  expect(service.record.text).toBe('Repairs, and sells')
 })
 
 test('nobody is asked about a text that others have come to as well', async () => {

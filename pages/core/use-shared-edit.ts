@@ -1,4 +1,4 @@
-import { useState } from 'react'
+import { useRef, useState } from 'react'
 import { deepEqual } from './deep-equal'
 import { messageOf } from './message-of'
 import { ChangedElsewhere, joinChanges, joinChoice } from './shared-edit'
@@ -40,6 +40,8 @@ export function useSharedEdit<Value extends object>({ saved, read, write }: Shar
   const [{ theirs, undecided }, setConflict] = useState<{ theirs?: Value; undecided: readonly Name[] }>({
     undecided: [],
   })
+  /** What a save may have left in the record, though its answer got lost: nobody else has written that. */
+  const sent = useRef<Partial<Value>>({})
   const keep = (names: readonly Name[]) => setEdits({ base: pick(base, names), mine: pick(mine, names) })
   const edited = namesOf(mine)
   const open = edited.filter((name) => isSame(base[name], saved[name]) || !isSame(mine[name], saved[name]))
@@ -68,14 +70,17 @@ export function useSharedEdit<Value extends object>({ saved, read, write }: Shar
       if (own.length === 0) return true
       let joined: Partial<Value>
       try {
-        joined = joinChanges(pick(base, own), pick(mine, own), latest)
+        const arrived = own.filter((name) => name in sent.current && isSame(sent.current[name], latest[name]))
+        joined = joinChanges({ ...pick(base, own), ...pick(latest, arrived) }, pick(mine, own), latest)
       } catch (thrown) {
         if (!(thrown instanceof ChangedElsewhere)) throw thrown
         setConflict({ theirs: latest, undecided: thrown.members as Name[] })
         return false
       }
       setConflict({ undecided: [] })
-      await write(joined as Value, pick(mine, own))
+      sent.current = pick(mine, own)
+      await write(joined as Value, sent.current)
+      sent.current = {}
       return true
     },
     conflicts: undecided

@@ -103,6 +103,25 @@ test('unsaved words outlast the page, a late answer and a refused save', async (
   expect(texts()['SKILL.md']).toBe('one')
 })
 
+test('what a save has left there without an answer counts as nobody else’s, and a deleted file as theirs', async () => {
+  const { skill, change } = await open()
+  change('SKILL.md', 'mine')
+  const update = vi.spyOn(workspaceSkillsApi, 'update').mockImplementationOnce(async () => {
+    stored = { ...stored, 'SKILL.md': 'mine' }
+    throw new Error('Network error')
+  })
+  await act(() => skill().saveAll())
+  change('SKILL.md', 'mine, longer')
+  update.mockResolvedValue({ slug: 'custom/a', name: 'a' })
+  await act(() => skill().saveAll())
+  expect([skill().conflicts, update.mock.calls.length]).toEqual([[], 2])
+  change('notes.md', 'my notes')
+  stored = { 'SKILL.md': 'mine, longer' }
+  await act(() => skill().saveAll())
+  expect(skill().conflicts).toMatchObject([{ path: 'notes.md', theirs: null }])
+  act(() => skill().discard())
+})
+
 test('an old draft replaces nothing that a colleague has written since, before the user has seen both', async () => {
   const update = vi.spyOn(workspaceSkillsApi, 'update').mockResolvedValue({ slug: 'custom/a', name: 'a' })
   const first = await open()

@@ -1,4 +1,4 @@
-import { useMemo, useState, useSyncExternalStore } from 'react'
+import { useMemo, useRef, useState, useSyncExternalStore } from 'react'
 import { trackEvent } from '@/core/analytics'
 import { useWorkspaceQuery } from '@/core/data/workspace-query'
 import { type WorkspaceSkillFile, workspaceSkillsApi } from '@/core/endpoints/skills'
@@ -41,6 +41,8 @@ export function useSkillEditing(slug: string | undefined) {
   const changes = useMemo(() => openSkillChanges(readSkillChanges(draft), saved), [draft, saved])
   const files = useMemo(() => changedSkillFiles(saved, changes), [saved, changes])
   const [save, setSave] = useState<SaveState>({})
+  /** What a save may have left there, though its answer got lost: nobody else has written that. */
+  const sent = useRef<readonly WorkspaceSkillFile[]>(undefined)
   const readChanges = () => new Map(readSkillChanges(skillDrafts.get(draftKey)))
 
   /** Null deletes the file. */
@@ -59,13 +61,17 @@ export function useSkillEditing(slug: string | undefined) {
     try {
       // All files are stored together, and others may have changed some of them since they were read.
       const latest = (await workspaceSkillsApi.getFiles(slug)) ?? { files: [...saved], editable: true }
-      if (conflictsOf(changes, latest.files).length > 0) {
+      const isSent = (path: string) =>
+        sent.current !== undefined && contentOf(sent.current, path) === contentOf(latest.files, path)
+      if (!conflictsOf(changes, latest.files).every(isSent)) {
         queryClient.patch(queryKey, () => latest)
         setSave({ asksToDecide: true })
         return
       }
       const files = changedSkillFiles(latest.files, changes)
+      sent.current = files
       await workspaceSkillsApi.update(slug, { files })
+      sent.current = undefined
       trackEvent('skill_edited', { slug })
       queryClient.patch(queryKey, () => ({ files, editable: true }))
       // What was typed meanwhile is still to be saved, on top of this.

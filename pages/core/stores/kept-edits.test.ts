@@ -35,3 +35,11 @@ it('stores an edit again that another window has taken out of the storage with i
   edits.store('a')
   expect([reloaded().get('a'), reloaded().isChangedElsewhere('a', 'new')]).toEqual(['mine', true])
 })
+
+it('takes for nobody else’s what a save has left there without an answer', () => {
+  const edits = new KeptEdits('note')
+  edits.edit('a', 'mine', 'old')
+  edits.noteSent('a', 'mine')
+  edits.edit('a', 'mine, longer', 'old')
+  expect(['mine', 'theirs'].map((saved) => edits.isChangedElsewhere('a', saved))).toEqual([false, true])
+})

@@ -3,6 +3,8 @@ import { KeptTexts } from './kept-texts'
 /** What people have made of texts that others change too, each with the text that it was made from. */
 export class KeptEdits extends KeptTexts {
   private readonly bases: KeptTexts
+  /** What a save may have left there, though its answer got lost: nobody else has written that. */
+  private readonly sent = new Map<string, string>()
 
   constructor(kind: string) {
     super(kind)
@@ -17,13 +19,20 @@ export class KeptEdits extends KeptTexts {
 
   /** The user has seen what is saved now, or has saved it. */
   rebase(key: string, saved: string): void {
+    this.sent.delete(key)
     if (this.has(key)) this.bases.set(key, saved)
+  }
+
+  /** Right before a save. */
+  noteSent(key: string, text: string): void {
+    this.sent.set(key, text)
   }
 
   /** Whether somebody else has changed what is saved since the edit began, into something else than it. */
   isChangedElsewhere(key: string, saved: string): boolean {
     const [text, base] = [this.get(key), this.bases.get(key)]
-    return ![undefined, saved.trim()].includes(text?.trim()) && ![undefined, saved].includes(base)
+    const isOwn = [text, this.sent.get(key)].some((own) => own?.trim() === saved.trim())
+    return text !== undefined && !isOwn && ![undefined, saved].includes(base)
   }
 
   /** For one that another window has forgotten with its own. */
@@ -41,6 +50,7 @@ export class KeptEdits extends KeptTexts {
   }
 
   override delete(key: string): void {
+    this.sent.delete(key)
     this.bases.delete(key)
     super.delete(key)
   }

@@ -27,6 +27,7 @@ export function useProjectInstructions(projectId: string) {
     },
     /** Answers the text as it is stored now. */
     save: async (text: string): Promise<string> => {
+      unsavedInstructions.noteSent(projectId, text)
       const { instructions } = await projectsApi.setInstructions(projectId, text)
       if (unsavedInstructions.get(projectId)?.trim() === instructions) unsavedInstructions.delete(projectId)
       else unsavedInstructions.rebase(projectId, instructions)

@@ -67,7 +67,10 @@ function saverOf(key: string): EditSaver<Save> {
     savers.get(key) ??
     createEditSaver({
       check: checkSave,
-      save: saveProjectFile,
+      save: (file) => {
+        projectFileDrafts.noteSent(key, file.content)
+        return saveProjectFile(file)
+      },
       unexplained: 'Failed to save file',
       forgetsRefused: true,
     })
