@@ -22,12 +22,17 @@ it('sets a tool server up with a key, without leaving the conversation', async (
     },
     'POST /tool-calls/call/respond': policyWith({ kind: 'ask', status: 'completed', revision: 3 }),
   })
-  showCard(askWith({ connector_ids: ['mcp:render'] }), (policy, callbacks) => (
-    <AskCard policy={policy} {...callbacks} />
-  ))
+  const show = () =>
+    showCard(askWith({ connector_ids: ['mcp:render'] }), (policy, callbacks) => (
+      <AskCard policy={policy} {...callbacks} />
+    ))
+  show()
   fireEvent.click(await screen.findByRole('button', { name: 'Set up Render' }))
   fireEvent.change(screen.getByLabelText('API key'), { target: { value: 'typed' } })
-  fireEvent.click(screen.getByRole('button', { name: 'Connect' }))
+  // A look at the secrets leads to another page.
+  cleanup()
+  show()
+  fireEvent.click(await screen.findByRole('button', { name: 'Connect' }))
   await waitFor(() => expect(written().at(-1)).toContain('/respond {"answer":"Done"'))
   expect(written().filter((call) => call.includes('typed'))).toHaveLength(1)
 })

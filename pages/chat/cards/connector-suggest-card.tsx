@@ -1,6 +1,6 @@
 /** Apps that an agent would like to use: each with the one step that brings it closer. */
 import { Check, Plug } from 'lucide-react'
-import { useCallback, useEffect, useId, useRef, useState } from 'react'
+import { useCallback, useEffect, useRef, useState } from 'react'
 import { useAuth } from '@/core/accounts/auth-provider'
 import { useWorkspaceQuery } from '@/core/data/workspace-query'
 import { integrationsApi } from '@/core/endpoints/integrations'
@@ -111,7 +111,7 @@ export function ConnectorSuggestCard({
   ...callbacks
 }: SpecialCardProps & { suggestion: ConnectorSuggestion }) {
   const data = useConnectorSuggestionData(projectId)
-  const mcp = useMcpConnections(useId())
+  const mcp = useMcpConnections(policy.tool_call_id)
   const connect = useIntegrationConnect({
     takenNames: [
       ...data.mine.map(({ label, provider }) => label || provider),
@@ -121,7 +121,8 @@ export function ConnectorSuggestCard({
   })
   const [isActivating, setActivating] = useState(false)
   const [isSubmitting, setSubmitting] = useState(false)
-  const [hasActed, setActed] = useState(false)
+  // Whoever comes back to a form goes on with what they had begun.
+  const [hasActed, setActed] = useState(mcp.isSettingUp)
   const [error, setError] = useFailure()
   usePolicyAnnouncement(policy, `Waiting for your answer: ${reason || 'the agent suggests apps to turn on'}`)
 

@@ -147,6 +147,7 @@ export function useMcpConnections(place: string) {
     entryState,
     serverFor,
     displayName,
+    isSettingUp: setup.dialog !== undefined,
     openCatalogEntry: (entry: McpCatalogEntry) => setup.openCatalogEntry(entry, serverFor(entry)),
     addConnection: editor.addConnection,
     edit: editor.edit,
