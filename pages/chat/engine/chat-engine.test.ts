@@ -111,6 +111,17 @@ const stored = (id: number, fields: object = {}) => ({
 const answerTo = (question: number, id: number, fields: object = {}) =>
   stored(id, { role: 'assistant', in_reply_to: uuid(question), sender_user_id: undefined, ...fields })
 const texts = (engine: ChatEngine) => engine.getSnapshot().messages.map(({ message }) => message)
+/** A storage of the page: it lists what it holds. */
+function stubStorage(): Record<string, string> {
+  const storage: Record<string, string> = Object.create({
+    getItem: (key: string) => storage[key] ?? null,
+    setItem: (key: string, text: string) => void (storage[key] = text),
+    removeItem: (key: string) => void delete storage[key],
+  })
+  vi.stubGlobal('localStorage', storage)
+  onTestFinished(() => void vi.unstubAllGlobals())
+  return storage
+}
 const refusal = Object.assign(new Error('You may not.'), { status: 403 })
 
 test('a refusal takes back the refused change alone', async () => {
@@ -530,6 +541,21 @@ test.each([-3, 3])('sends nothing twice where the clock is %s hours off', async 
   expect(texts(engine)).toEqual(['Told', 'Cut off'])
 })
 
+test('a message goes out again though another one has taken its row', async () => {
+  backend.connect()
+  const engine = await open()
+  const write = (content: string) => void engine.operations.sendMessage({ content, invokesAgent: false })
+  const elsewhere = stored(1, { content: 'On the phone', timestamp: Date.now() })
+  backend.rows = [elsewhere]
+  write('Lost')
+  backend.tell({ type: 'message', data: elsewhere })
+  backend.lose()
+  backend.connect()
+  await pass(3000)
+  expect(backend.received.map(({ content }) => content)).toEqual(['Lost', 'Lost'])
+  expect(texts(engine)).toEqual(['On the phone', 'Lost'])
+})
+
 test('nobody goes on asking for a conversation that was left and is gone', async () => {
   const fetch = vi.fn(() => Promise.reject(refusal))
   vi.spyOn(console, 'warn').mockReturnValue()
@@ -574,12 +600,7 @@ test('what had just gone out is known again among messages that come before the 
 })
 
 test('what was typed before the application was closed offline goes out in its next run', () => {
-  const storage = new Map<string, string>()
-  vi.stubGlobal('localStorage', {
-    getItem: (key: string) => storage.get(key) ?? null,
-    setItem: (key: string, text: string) => storage.set(key, text),
-    removeItem: (key: string) => storage.delete(key),
-  })
+  const storage = stubStorage()
   const row = { id: 'user-local-1', message: 'Hello', isUser: true, timestamp: new Date(5) }
   const payload = { type: 'message', content: 'Hello', request_id: 'r' } as const
   new Outbox('key').add(row, payload)
@@ -593,12 +614,11 @@ test('what was typed before the application was closed offline goes out in its n
   next.delete(row.id)
   expect(new Outbox('key').all.map(({ row }) => row.id)).toEqual(['user-local-2'])
   otherWindow.delete('user-local-2')
-  expect(storage.size).toBe(0)
-  vi.unstubAllGlobals()
+  expect(Object.keys(storage)).toEqual([])
 })
 
 test('what one window has written the others send only when it is gone, and one of them alone', () => {
-  const storage = new Map<string, string>()
+  stubStorage()
   const queues = new Map<string, (() => void)[]>()
   const request = (name: string, hold: () => void) => {
     const queue = [...(queues.get(name) ?? []), hold]
@@ -607,11 +627,6 @@ test('what one window has written the others send only when it is gone, and one 
     return new Promise(() => {})
   }
   vi.stubGlobal('navigator', { locks: { request } })
-  vi.stubGlobal('localStorage', {
-    getItem: (key: string) => storage.get(key) ?? null,
-    setItem: (key: string, text: string) => storage.set(key, text),
-  })
-  onTestFinished(() => void vi.unstubAllGlobals())
   const row = { id: 'user-local-1', message: 'Hello', isUser: true, timestamp: new Date(5) }
   const payload = { type: 'message', content: 'Hello', request_id: 'r' } as const
   new Outbox('key').add(row, payload)

@@ -3,7 +3,7 @@
  * its screen and the page: whoever closes the application offline finds it again, and it still goes out.
  */
 import { isRecord, textOf } from '@/core/json-record'
-import { readStoredList, tryToStore } from '@/core/page-storage'
+import { readStoredRecord, storedKeys, tryToStore } from '@/core/page-storage'
 import { conversationDraftKey } from '@/core/stores/drafts'
 import type { ChatMessage } from './message/chat-message'
 
@@ -29,8 +29,9 @@ interface WrittenMessage {
 
 const FORMER_PAGE = -1
 
-const readFrame = (stored: unknown): WrittenMessage | null => {
-  if (!isRecord(stored) || !isRecord(stored.row) || !isRecord(stored.payload)) return null
+function readMessage(key: string): WrittenMessage | null {
+  const stored = readStoredRecord('localStorage', key)
+  if (!isRecord(stored.row) || !isRecord(stored.payload)) return null
   const { id, message, timestamp } = stored.row
   if (typeof id !== 'string' || typeof message !== 'string' || typeof timestamp !== 'string') return null
   const row = { ...stored.row, timestamp: new Date(timestamp) } as unknown as ChatMessage
@@ -64,10 +65,10 @@ export class Outbox {
   private readonly owners = new Set([this.id])
 
   constructor(private readonly storageKey: string | null) {
-    const stored = storageKey ? readStoredList('localStorage', storageKey) : []
     this.messages = new Map(
-      stored
-        .map(readFrame)
+      storedKeys('localStorage')
+        .filter((key) => storageKey && key.startsWith(`${storageKey}:`))
+        .map(readMessage)
         .filter((message) => message !== null)
         .toSorted((one, other) => one.row.timestamp.getTime() - other.row.timestamp.getTime())
         .map((message) => [message.row.id, message]),
@@ -105,14 +106,14 @@ export class Outbox {
   /** What may have gone out already waits until the stored messages tell. */
   add(row: ChatMessage, payload: MessageFrame, { isInDoubt = false } = {}): void {
     const owner = this.id
-    const isStored = this.changeStored((others) => [...others, { row, payload, owner }], row.id)
+    const isStored = this.store(row.id, JSON.stringify({ row, payload, owner }))
     this.messages.set(row.id, { row, payload, epoch: isInDoubt ? FORMER_PAGE : undefined, isStored, owner })
     this.tell()
   }
 
   delete(rowId: string | undefined): void {
     if (rowId === undefined || !this.messages.delete(rowId)) return
-    this.changeStored((others) => others, rowId)
+    this.store(rowId, null)
     this.tell()
   }
 
@@ -144,12 +145,9 @@ export class Outbox {
     for (const listener of this.listeners) listener()
   }
 
-  /** Other windows of the conversation keep theirs in the same place. */
-  private changeStored(change: (others: readonly unknown[]) => readonly unknown[], rowId: string): boolean {
-    if (!this.storageKey) return false
-    const isOther = (stored: unknown) => readFrame(stored)?.row.id !== rowId
-    const messages = change(readStoredList('localStorage', this.storageKey).filter(isOther))
-    return tryToStore('localStorage', this.storageKey, messages.length > 0 ? JSON.stringify(messages) : null)
+  /** Each in a place of its own: two windows that change one at the same time lose what the other has stored. */
+  private store(rowId: string, text: string | null): boolean {
+    return this.storageKey !== null && tryToStore('localStorage', `${this.storageKey}:${rowId}`, text)
   }
 }
 

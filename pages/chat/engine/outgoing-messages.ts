@@ -303,6 +303,7 @@ export class OutgoingMessages {
     const epoch = this.session()?.status.reconnectEpoch
     for (const { row, payload, epoch: sentOn } of outbox?.all ?? []) {
       const { id } = row
+      if (isCurrent) this.takeRowBack(row, payload.content)
       const shown = core.messages.find((message) => message.id === id || message.clientId === id)
       // Another screen of the conversation has it, and will send it.
       if (!shown && sentOn === undefined) continue
@@ -312,6 +313,21 @@ export class OutgoingMessages {
       else if (epoch !== undefined && isCurrent) outbox?.settle(id, epoch, shown.id === id)
     }
     this.release()
+  }
+
+  /** What the user has written elsewhere may have come first, and taken the row for its own. */
+  private takeRowBack(row: ChatMessage, content: string): void {
+    const { core } = this
+    const taken = core.messages.find(({ id, clientId }) => clientId === row.id && id !== row.id)
+    if (!taken || isSameText(content, taken.message)) return
+    const copy = core.messages.findLast((message) => !message.clientId && isEchoOf(row, message, content))
+    core.setMessages((messages) => [
+      ...messages.map((message) => {
+        if (message === taken) return { ...taken, clientId: taken.id }
+        return message === copy ? { ...copy, clientId: row.id } : message
+      }),
+      ...(copy ? [] : [row]),
+    ])
   }
 
   /** A message may be shown in other words than it was sent in: then its stored copy takes the row's place. */
