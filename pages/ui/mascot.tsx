@@ -1,4 +1,4 @@
-import { createContext, useContext, useEffect, useId, useRef } from 'react'
+import { createContext, memo, useContext, useEffect, useId, useRef } from 'react'
 import { cn } from './cn'
 import './mascot.css'
 import { attachMascotHoverIdle, createMascotMotion } from './mascot-motion'
@@ -61,64 +61,66 @@ function MascotNose() {
 }
 
 /** The agent at work: it looks at the pointer, and shows when it waits for an approval. */
-export function AgentMascotAvatar({ waiting = false, className }: { waiting?: boolean; className?: string }) {
-  const tone = useContext(AgentAvatarToneContext)
-  const id = useId()
-  const drawing = useRef<SVGSVGElement>(null)
-  const faceLayer = useRef<SVGGElement>(null)
-  const motion = useRef<ReturnType<typeof createMascotMotion>>(undefined)
+export const AgentMascotAvatar = memo(
+  ({ waiting = false, className }: { waiting?: boolean; className?: string }) => {
+    const tone = useContext(AgentAvatarToneContext)
+    const id = useId()
+    const drawing = useRef<SVGSVGElement>(null)
+    const faceLayer = useRef<SVGGElement>(null)
+    const motion = useRef<ReturnType<typeof createMascotMotion>>(undefined)
 
-  useEffect(() => {
-    if (prefersReducedMotion()) return undefined
-    const started = createMascotMotion(drawing.current!, faceLayer.current!)
-    motion.current = started
-    return () => {
-      started.stop()
-      motion.current = undefined
-    }
-  }, [])
-  useEffect(() => motion.current?.setWaiting(waiting), [waiting])
+    useEffect(() => {
+      if (prefersReducedMotion()) return undefined
+      const started = createMascotMotion(drawing.current!, faceLayer.current!)
+      motion.current = started
+      return () => {
+        started.stop()
+        motion.current = undefined
+      }
+    }, [])
+    useEffect(() => motion.current?.setWaiting(waiting), [waiting])
 
-  return (
-    <svg
-      ref={drawing}
-      viewBox="-11 -11 122 122"
-      aria-hidden
-      className={cn('orvel-mascot size-6 shrink-0', tone, waiting && 'orvel-mascot-waiting', className)}
-    >
-      <defs>
-        <MascotFurGradient id={`${id}-fur`} toned={tone !== undefined} />
-        <clipPath id={`${id}-face`}>
-          <ellipse {...face} />
-        </clipPath>
-      </defs>
-      <g className="mascot-tilt">
-        <g className="mascot-waiting">
-          <g className="mascot-head">
-            <circle cx="50" cy="50" r="50" fill={`url(#${id}-fur)`} />
-            <MascotHead />
-            <g clipPath={`url(#${id}-face)`}>
-              <g className="mascot-look">
-                <g className="mascot-waiting-face">
-                  <g ref={faceLayer} className="mascot-face">
-                    <g className="mascot-waiting-eyes">
-                      <g className="mascot-eyes">
-                        <MascotEyes />
+    return (
+      <svg
+        ref={drawing}
+        viewBox="-11 -11 122 122"
+        aria-hidden
+        className={cn('orvel-mascot size-6 shrink-0', tone, waiting && 'orvel-mascot-waiting', className)}
+      >
+        <defs>
+          <MascotFurGradient id={`${id}-fur`} toned={tone !== undefined} />
+          <clipPath id={`${id}-face`}>
+            <ellipse {...face} />
+          </clipPath>
+        </defs>
+        <g className="mascot-tilt">
+          <g className="mascot-waiting">
+            <g className="mascot-head">
+              <circle cx="50" cy="50" r="50" fill={`url(#${id}-fur)`} />
+              <MascotHead />
+              <g clipPath={`url(#${id}-face)`}>
+                <g className="mascot-look">
+                  <g className="mascot-waiting-face">
+                    <g ref={faceLayer} className="mascot-face">
+                      <g className="mascot-waiting-eyes">
+                        <g className="mascot-eyes">
+                          <MascotEyes />
+                        </g>
                       </g>
-                    </g>
-                    <path
-                      className="mascot-happy-eyes"
-                      d="M35 54Q39 48 43 54M57 54Q61 48 65 54"
-                      fill="none"
-                      stroke="#0E1F45"
-                      strokeWidth="2.8"
-                      strokeLinecap="round"
-                      opacity="0"
-                    />
-                    <g className="mascot-look-nose">
-                      <g className="mascot-waiting-nose">
-                        <g className="mascot-nose">
-                          <MascotNose />
+                      <path
+                        className="mascot-happy-eyes"
+                        d="M35 54Q39 48 43 54M57 54Q61 48 65 54"
+                        fill="none"
+                        stroke="#0E1F45"
+                        strokeWidth="2.8"
+                        strokeLinecap="round"
+                        opacity="0"
+                      />
+                      <g className="mascot-look-nose">
+                        <g className="mascot-waiting-nose">
+                          <g className="mascot-nose">
+                            <MascotNose />
+                          </g>
                         </g>
                       </g>
                     </g>
@@ -128,10 +130,10 @@ export function AgentMascotAvatar({ waiting = false, className }: { waiting?: bo
             </g>
           </g>
         </g>
-      </g>
-    </svg>
-  )
-}
+      </svg>
+    )
+  },
+)
 
 /** The still mascot, filling a tile. */
 export function AgentMascotTile({ className }: { className?: string }) {

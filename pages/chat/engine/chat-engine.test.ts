@@ -116,7 +116,7 @@ function stubStorage(): Record<string, string> {
   const storage: Record<string, string> = Object.create({
     getItem: (key: string) => storage[key] ?? null,
     setItem: (key: string, text: string) => void (storage[key] = text),
-    removeItem: (key: string) => void delete storage[key],
+    removeItem: (key: string) => delete storage[key],
   })
   vi.stubGlobal('localStorage', storage)
   onTestFinished(() => void vi.unstubAllGlobals())

@@ -1,6 +1,6 @@
 /** The messages of one conversation, on every page that shows one. */
 import { Bot } from 'lucide-react'
-import { type ClipboardEvent, type ReactNode, useMemo, useState } from 'react'
+import { type ClipboardEvent, memo, type ReactNode, useMemo, useState } from 'react'
 import { useAuth } from '@/core/accounts/auth-provider'
 import { useNow } from '@/core/clock'
 import { mayHoldMarkup } from '@/core/markup/entities'
@@ -67,7 +67,7 @@ export interface MessageListProps {
 
 const NOBODY: readonly OrgUser[] = []
 
-function DateSeparator({ day, timeZone }: { day: Date; timeZone: string }) {
+const DateSeparator = memo(({ day, timeZone }: { day: Date; timeZone: string }) => {
   // "Today" is "Yesterday" for whoever reads on after midnight.
   useNow(60_000)
   return (
@@ -77,7 +77,7 @@ function DateSeparator({ day, timeZone }: { day: Date; timeZone: string }) {
       </span>
     </div>
   )
-}
+})
 
 const NewMessagesDivider = () => (
   // oxlint-disable-next-line jsx-a11y/prefer-tag-over-role -- an hr holds no text
