@@ -55,10 +55,11 @@ async function moveTo(root: string, branch: string, tip: string): Promise<void> 
   const wasCutOff = existsSync(mark)
   const isThere = head === newest && (await checkedOutBranch(root)) === branch
   if (isThere && !wasCutOff && !(await git(root, ['ls-files', '--deleted']))) return
+  // On a full disk this fails, before anything has moved.
+  await writeFile(mark, '')
   const kept = await keepEdited(root, tip)
   // Half of a file would return as if somebody had written it.
   const returning = wasCutOff ? [] : kept
-  await writeFile(mark, '')
   try {
     await git(root, ['checkout', branch, '--'], limit)
     await git(root, ['reset', '--hard', tip], limit)
