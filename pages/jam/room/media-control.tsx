@@ -1,6 +1,7 @@
 import { useTrackToggle } from '@livekit/components-react'
 import type { LocalAudioTrack, LocalVideoTrack, Track } from 'livekit-client'
 import type { ReactNode } from 'react'
+import { useStillHere } from '@/core/use-still-here'
 import { cn } from '@/ui/cn'
 import { ControlButton, type ControlTone } from './control-button'
 import { JamDevicePicker } from './device-picker'
@@ -11,7 +12,7 @@ interface MediaControlProps {
   /** With the icon, label and tone of each state. */
   on: { icon: ReactNode; label: string; tone?: ControlTone }
   off: { icon: ReactNode; label: string }
-  /** After the user has switched it. */
+  /** After the user has switched it, unless they have left the call meanwhile. */
   onToggled?: () => void
   onDeviceChosen: (deviceId: string) => void
 }
@@ -20,10 +21,12 @@ interface MediaControlProps {
 export function MediaControl({ source, kind, on, off, onToggled, onDeviceChosen }: MediaControlProps) {
   const { toggle, enabled, pending, track } = useTrackToggle({ source })
   const { icon, label, tone = 'neutral' } = enabled ? on : { ...off, tone: 'off' as const }
+  const begin = useStillHere()
   const press = async () => {
+    const isStillHere = begin()
     // The media kit tells of a device that is missing or refused; the control stays off.
     await toggle().catch(() => {})
-    onToggled?.()
+    if (isStillHere()) onToggled?.()
   }
   return (
     <span className={cn('flex gap-px', pending && 'opacity-60')}>
