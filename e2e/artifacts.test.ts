@@ -26,24 +26,22 @@ async function openThread(answer: string) {
 }
 
 test('a page of an agent runs apart from the application, and calls nobody unasked', async () => {
+  const site = await startSite()
+  onTestFinished(() => site.close())
   const { page, panel } = await openThread(
-    'Ready.\n\n<<artifact:p title="Numbers" type="text/html">>\n<p id="out"></p><script>' +
-      'try { out.textContent = "read " + localStorage.length } catch { out.textContent = "kept out" }' +
-      'new Image().src = "https://outside.example/?read"</script>\n<</artifact>>',
+    `Ready.\n\n<<artifact:p title="Numbers" type="text/html">>
+<p id="out"></p><a href="${site.url}/clicked">More</a><script>
+try { out.textContent = "read " + localStorage.length } catch { out.textContent = "kept out" }
+new Image().src = "${site.url}/read"</script>\n<</artifact>>`,
   )
-  const called: string[] = []
-  await page.route('https://outside.example/*', (route) => {
-    called.push(route.request().url())
-    return route.abort()
-  })
   await page.getByRole('button', { name: 'Numbers', exact: true }).last().click()
-  const output = panel.getByTitle('Numbers', { exact: true }).contentFrame().locator('#out')
-  await expect.poll(() => output.textContent()).toBe('kept out')
+  const document = panel.getByTitle('Numbers', { exact: true }).contentFrame()
+  await expect.poll(() => document.locator('#out').textContent()).toBe('kept out')
   const allow = panel.getByRole('button', { name: 'Load them' })
   await allow.waitFor()
-  expect(called).toEqual([])
+  await document.getByRole('link').click({ modifiers: ['Alt'] })
   await allow.click()
-  await expect.poll(() => called).toEqual(['https://outside.example/?read'])
+  await expect.poll(() => site.visits).toEqual(['/read'])
 })
 
 test('a drawing of an agent calls nobody', async () => {

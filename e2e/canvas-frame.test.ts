@@ -10,7 +10,7 @@ import { findChromium } from '@host/runtime/chromium/find-chromium'
 import { startPracticeWorkspace } from '@practice/workspace/server'
 import { chromium, type Frame, type Page } from 'playwright-core'
 import { expect, test } from 'vitest'
-import { clickedRoads, closedRoads, openRoads, powers } from './kit/canvas-roads'
+import { clickedRoads, closedRoads, habits, openRoads, powers } from './kit/canvas-roads'
 import { shareCanvas } from './kit/guest-links'
 import { PATIENCE_MS } from './kit/patience'
 import { PAGES_URL, servePages } from './kit/web-app'
@@ -51,14 +51,18 @@ async function addFrame(page: Page, name: string): Promise<Frame> {
   return page.frame(name)!
 }
 
-type Click = Parameters<Page['mouse']['click']>[2] & { key?: string }
-
 /** In the middle of the frame, whatever lies there. */
-async function clickFrame(page: Page, name: string, { key, ...click }: Click): Promise<void> {
+async function clickFrame(page: Page, name: string, button: 'left' | 'middle' = 'left'): Promise<void> {
   const { x, y, width, height } = (await page.locator(`iframe[name="${name}"]`).boundingBox())!
-  if (key) await page.keyboard.down(key)
-  await page.mouse.click(x + width / 2, y + height / 2, click)
-  if (key) await page.keyboard.up(key)
+  await page.mouse.click(x + width / 2, y + height / 2, { button })
+}
+
+/** The page itself hears of the key: a frame that goes elsewhere by a click would never answer. */
+async function holdKey(page: Page, key: string, work: () => Promise<void>): Promise<void> {
+  await page.keyboard.down(key)
+  await work()
+  await page.evaluate(() => (document.activeElement as HTMLElement).blur())
+  await page.keyboard.up(key)
 }
 
 /** Where a road leads: a port of its own for connections and packets. */
@@ -121,13 +125,20 @@ test('a canvas gets nothing out of its frame, and has no power over the page', {
     await use.catch(() => {}) // refused, as it should be
   }
   expect(held).toEqual([])
+  const ordinary = await addFrame(canvasPage, 'ordinary')
+  const broken: string[] = []
+  for (const [name, habit] of Object.entries(habits)) if (!(await ordinary.evaluate(habit))) broken.push(name)
+  expect(broken).toEqual([])
+  await ordinary.evaluate('void make("input", { type: "checkbox", style: filling })')
+  await holdKey(canvasPage, 'Shift', () => clickFrame(canvasPage, 'ordinary'))
+  await ordinary.waitForSelector('input:checked')
   await canvas.evaluate(() => {
     addEventListener('click', () => {
       getSelection()!.selectAllChildren(document.body)
       document.title = document.execCommand('copy') ? 'Copied' : 'Refused'
     })
   })
-  await clickFrame(canvasPage, 'powers', {})
+  await clickFrame(canvasPage, 'powers')
   await expect.poll(() => canvas.title()).toMatch(/Copied|Refused/)
   expect(await canvas.title()).toBe('Refused')
   await tryRoads(canvasPage, 'canvas', { ...closedRoads, ...openRoads })
@@ -138,22 +149,29 @@ test('a canvas gets nothing out of its frame, and has no power over the page', {
   await tryRoads(barePage, 'bare', openRoads)
   const clicked = Object.entries(clickedRoads)
   for (const road of clicked) {
-    await tryRoad(canvasPage, 'canvas', road)
+    await tryRoad(canvasPage, 'canvas-Alt', road)
     // A browser saves only so much for one page.
     const page = await browser.newPage()
     await page.goto(barePage.url())
     await tryRoad(page, 'bare', road)
     const name = `bare-${road[0]}`
-    const click = () => clickFrame(page, name, { key: 'Alt' }).then(() => knocked.has(name))
+    const click = () => holdKey(page, 'Alt', () => clickFrame(page, name)).then(() => knocked.has(name))
     await expect.poll(click, { timeout: PATIENCE_MS }).toBe(true)
     await page.close()
   }
+  const otherKeys = ['Control', 'Meta', 'Shift']
+  for (const key of otherKeys) await tryRoad(canvasPage, `canvas-${key}`, clicked[0]!)
   const pageCount = browser.pages().length
   await canvasPage.bringToFront()
-  for (const [road] of clicked)
-    for (const click of [{ key: 'Alt' }, { key: 'Shift' }, { button: 'middle' as const }])
-      await clickFrame(canvasPage, `canvas-${road}`, click)
-  expect(browser.pages()).toHaveLength(pageCount)
+  for (const [road] of clicked) await clickFrame(canvasPage, `canvas-Alt-${road}`, 'middle')
+  await holdKey(canvasPage, 'Alt', async () => {
+    for (const [road] of clicked) await clickFrame(canvasPage, `canvas-Alt-${road}`)
+  })
+  for (const key of otherKeys)
+    await holdKey(canvasPage, key, () => clickFrame(canvasPage, `canvas-${key}-${clicked[0]![0]}`))
+  // By the time that a window opens which may, any other would have.
+  await Promise.all([browser.waitForEvent('page'), canvasPage.evaluate(() => void open('about:blank'))])
+  expect(browser.pages()).toHaveLength(pageCount + 1)
 
   const silent = ['dns-prefetch', 'web-transport'] // only the browser's log tells of them
   const unused = () => Object.keys(openRoads).filter((road) => !knocked.has(`bare-${road}`))

@@ -14,12 +14,9 @@ export function guardNavigation(host: HostLink): void {
     const link = event
       .composedPath()
       .find((one) => one instanceof Element && one.matches('a[href], area[href]'))
-    // With a key held, the frame's document has refused it before anybody else could.
-    const isForNewTab = event.ctrlKey || event.metaKey || event.shiftKey
-    if (!link || (event.defaultPrevented && !isForNewTab)) return
+    if (!link || event.defaultPrevented || isWithinPage(link as HTMLAnchorElement)) return
     const { href, target } = link as HTMLAnchorElement
-    if (isWithinPage(link as HTMLAnchorElement)) return
-    if (target === '_blank' || isForNewTab) {
+    if (target === '_blank' || event.ctrlKey || event.metaKey || event.shiftKey) {
       event.preventDefault()
       host.request('ui/open-link', { url: href }).catch(reportError)
     } else stop(event)

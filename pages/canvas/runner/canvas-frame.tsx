@@ -1,4 +1,5 @@
 import { type RefObject, useEffect, useRef, useState } from 'react'
+import { useLatest } from '@/core/use-latest'
 import { cn } from '@/ui/cn'
 import { CANVAS_FRAME_SANDBOX } from './canvas-program'
 import { FRAME_PERMISSIONS, useFloodWatch, useKeptKeyboard } from './frame-watch'
@@ -19,9 +20,10 @@ interface CanvasFrameProps {
  */
 export function CanvasFrame({ frame, title, program, isShown, onStopped }: CanvasFrameProps) {
   const [isLoaded, setLoaded] = useState(false)
-  const isSent = useRef(false)
+  const leaving = useRef<MessagePort>(null)
   const [isStopped, setStopped] = useState(false)
   const stop = (reason: string) => {
+    leaving.current?.close() // without its frame, the canvas leaves too
     setStopped(true)
     onStopped(reason)
   }
@@ -30,11 +32,17 @@ export function CanvasFrame({ frame, title, program, isShown, onStopped }: Canva
   )
   useFloodWatch(frame, () => stop('The canvas sent too much and was stopped. Reload to restart it.'))
 
+  const latestStop = useLatest(stop)
   useEffect(() => {
-    if (!isLoaded || program === null || isSent.current) return
-    isSent.current = true
-    frame.current?.contentWindow?.postMessage(program, '*')
-  }, [isLoaded, program, frame])
+    if (!isLoaded || program === null || leaving.current) return
+    const { port1, port2 } = new MessageChannel()
+    port1.addEventListener('message', () =>
+      latestStop()('The canvas tried to navigate away and was stopped. Reload to restart it.'),
+    )
+    port1.start()
+    leaving.current = port1
+    frame.current?.contentWindow?.postMessage(program, '*', [port2])
+  }, [isLoaded, program, frame, latestStop])
 
   if (isStopped) return null
   return (
@@ -47,10 +55,7 @@ export function CanvasFrame({ frame, title, program, isShown, onStopped }: Canva
         sandbox={CANVAS_FRAME_SANDBOX}
         referrerPolicy="no-referrer"
         allow={FRAME_PERMISSIONS}
-        onLoad={() => {
-          if (isLoaded) stop('The canvas tried to navigate away and was stopped. Reload to restart it.')
-          else setLoaded(true)
-        }}
+        onLoad={() => setLoaded(true)}
         className={cn('block size-full border-0 transition-opacity duration-150', !isShown && 'opacity-0')}
       />
       {isShielded && <div className="absolute inset-0" onPointerEnter={letPointerIn} />}
