@@ -73,6 +73,8 @@ export type StartMcpSignIn = () => Promise<{ authorize_url: string }>
 
 interface SignInSteps {
   onBlocked: () => void
+  /** Closes the window: whoever is signed in there already would come back from it without a click. */
+  cancelled?: AbortSignal | undefined
   /** Runs the step, tells what went wrong with it, and answers whether it succeeded. */
   run: (step: () => Promise<void>) => Promise<boolean>
 }
@@ -83,13 +85,14 @@ interface SignInSteps {
  */
 export async function openMcpAuthorizeWindow(
   start: StartMcpSignIn,
-  { onBlocked, run }: SignInSteps,
+  { onBlocked, cancelled, run }: SignInSteps,
 ): Promise<boolean> {
   const popUp = isDesktopApp() ? null : window.open('', '_blank', 'width=520,height=720')
   if (!popUp && !isDesktopApp()) {
     onBlocked()
     return false
   }
+  cancelled?.addEventListener('abort', () => popUp?.close())
   return run(async () => {
     try {
       const { authorize_url } = await start()

@@ -157,6 +157,19 @@ it('waits in the editor for a sign-in, which can be begun again with what was ty
   await waitFor(() => expect(screen.queryByRole('dialog')).toBeNull())
 })
 
+it('ends a sign-in with the editor that waits for it', async () => {
+  const popUp = openPopUp()
+  await show({ 'POST /mcp-servers/oauth/start': { authorize_url: 'https://sign-in.example/' } })
+  act(() => mcp.addConnection())
+  type('Name', 'crm')
+  type('Server URL', 'https://crm.example/mcp')
+  press('Connect')
+  await waitFor(() => expect(popUp.location.href).toBe('https://sign-in.example/'))
+  expect(popUp.close).not.toHaveBeenCalled()
+  press('Cancel')
+  expect(popUp.close).toHaveBeenCalledOnce()
+})
+
 it('notices a sign-in that ends sooner than the servers are read again', async () => {
   openPopUp()
   await show({ 'POST /mcp-servers/oauth/start': { authorize_url: 'https://sign-in.example/' } })

@@ -1,5 +1,5 @@
 /** Tool servers that people describe themselves: from the draft to a server that is tested, trusted and signed in to. */
-import { useCallback, useEffect, useState } from 'react'
+import { useCallback, useEffect, useRef, useState } from 'react'
 import { MCP_OAUTH_CHANNEL, useMcpOAuthRedirectUri } from '@/core/data/mcp'
 import { messageOf } from '@/core/message-of'
 import type { McpServerConfig } from '@/core/records'
@@ -36,6 +36,7 @@ export function useMcpEditor(operations: McpOperations, place: string) {
   const close = useCallback(() => setForm(undefined), [setForm])
   const [testing, setTesting] = useState(false)
   const [signingIn, setSigningIn] = useState(false)
+  const signInEnd = useRef(new AbortController())
   const { secretNames } = useNamedSecrets(draft !== undefined, busy)
   const redirectUri = useMcpOAuthRedirectUri(draft?.transport === 'remote' && draft.auth === 'oauth')
 
@@ -52,6 +53,7 @@ export function useMcpEditor(operations: McpOperations, place: string) {
   const open = (next: OpenEditor) => {
     clearFailure()
     setSigningIn(false)
+    signInEnd.current = new AbortController()
     setForm(next)
   }
 
@@ -123,13 +125,13 @@ export function useMcpEditor(operations: McpOperations, place: string) {
     }
     // From now on: whoever is signed in there already comes back at once.
     setSigningIn(true)
-    const hasBegun = await signIn(() =>
+    const start = () =>
       connectInSteps(async (step) => {
         if (!known) return step(() => servers.startNewOAuth(name, config))
         const { id } = await saveAndTrust(step, known, server)
         return step(() => servers.startOAuth(id))
-      }),
-    )
+      })
+    const hasBegun = await signIn(start, signInEnd.current.signal)
     // An earlier sign-in may still go on.
     if (!hasBegun) setSigningIn(signingIn)
     else if (!edited.id) change({ begun: name })
@@ -163,6 +165,7 @@ export function useMcpEditor(operations: McpOperations, place: string) {
       }}
       onClose={() => {
         cancelSteps()
+        signInEnd.current.abort()
         close()
       }}
       onConnect={({ skipTest }) => draft && void submit(draft, skipTest)}

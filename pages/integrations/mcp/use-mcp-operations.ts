@@ -106,8 +106,9 @@ export function useMcpOperations() {
     save,
     saveInSteps,
     /** Answers whether the sign-in has begun. */
-    signIn: (start: StartMcpSignIn): Promise<boolean> =>
+    signIn: (start: StartMcpSignIn, cancelled?: AbortSignal): Promise<boolean> =>
       openMcpAuthorizeWindow(start, {
+        cancelled,
         onBlocked: () => setError('Pop-up blocked. Allow pop-ups for this site and try again.'),
         run: (step) => work('Could not start the connection.', step),
       }),
