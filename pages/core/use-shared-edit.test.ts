@@ -96,8 +96,12 @@ test('a choice keeps what others add and remove meanwhile', () => {
   const choice = renderHook(({ saved }) => useSharedChoice(saved), { initialProps: { saved: ['a', 'b'] } })
   const toggle = (id: string) => act(() => choice.result.current.toggle(id))
   toggle('c')
-  choice.rerender({ saved: ['b', 'd'] })
+  const saved = ['b', 'd']
+  choice.rerender({ saved })
   toggle('b')
-  expect(choice.result.current.chosen).toEqual(['d', 'c'])
+  const { chosen } = choice.result.current
+  expect(chosen).toEqual(['d', 'c'])
+  choice.rerender({ saved })
+  expect(choice.result.current.chosen).toBe(chosen)
   expect(choice.result.current.onTopOf(['b', 'd', 'e'])).toEqual(['d', 'e', 'c'])
 })

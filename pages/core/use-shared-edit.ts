@@ -1,4 +1,4 @@
-import { useRef, useState } from 'react'
+import { useMemo, useRef, useState } from 'react'
 import { deepEqual } from './deep-equal'
 import { messageOf } from './message-of'
 import { ChangedElsewhere, joinChanges, joinChoice } from './shared-edit'
@@ -131,7 +131,7 @@ const NONE: readonly string[] = []
 /** A choice among ids that others change too. It shows theirs, with one's own changes on top. */
 export function useSharedChoice(saved: readonly string[]) {
   const [{ base, mine }, setChoice] = useState({ base: NONE, mine: NONE })
-  const chosen = joinChoice(base, mine, saved)
+  const chosen = useMemo(() => joinChoice(base, mine, saved), [base, mine, saved])
   return {
     chosen,
     toggle: (id: string) =>
