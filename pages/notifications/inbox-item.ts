@@ -1,4 +1,5 @@
 /** How the thing that a notification is about stands, by its details. */
+import { policyStatusRank } from '@/chat/engine/message/policy'
 import type { InboxItemDetails } from '@/core/endpoints/notifications'
 import { hideSecret, hideSecretsInText, printWithoutSecrets } from '@/core/hidden-secrets'
 import { isRecord } from '@/core/json-record'
@@ -24,7 +25,9 @@ export function isInboxItemActionable(details?: InboxItemDetails | null): boolea
 
 /** People have decided what it asked for, wherever they did. */
 export function isInboxItemDecided({ kind, snapshot, access_request }: InboxItemDetails): boolean {
-  if (kind === 'approval' || kind === 'ask') return Boolean(snapshot) && !isWaiting(snapshot?.status)
+  // What only newer services know may be another way of waiting.
+  if (kind === 'approval' || kind === 'ask')
+    return policyStatusRank(snapshot?.status) >= policyStatusRank('executing')
   return (
     kind === 'integration_access' && Boolean(access_request?.status) && access_request?.status !== 'pending'
   )

@@ -255,6 +255,21 @@ describe('the list', () => {
     await vi.waitFor(() => expect(asked.toSorted()).toEqual(['38', '39']))
   })
 
+  it('leaves unread what may still wait in a way that only newer services know', async () => {
+    const states = { a: 'waiting_votes', b: 'waiting_client', c: 'executing' }
+    const ids = Object.keys(states)
+    playBackend(
+      Object.fromEntries(
+        Object.entries(states).map(([id, state]) => [`GET /notifications/t-${id}`, details(id, state, [])]),
+      ),
+    )
+    const read = vi.fn(async () => {})
+    useInboxStore.setState({ read })
+    await fill(...ids.map(approval))
+    await show(<InboxActivity />)
+    await vi.waitFor(() => expect(read.mock.calls).toEqual([['c']]))
+  })
+
   it('marks the threads that have waited since before, until somebody has decided', async () => {
     const states = [details('a', 'paused', ['allow']), details('a', 'completed', [])]
     playBackend({ 'GET /notifications/t-a': () => ({ ...states.shift(), thread_id: 'thread' }) })
