@@ -617,16 +617,43 @@ test('what was typed before the application was closed offline goes out in its n
   expect(Object.keys(storage)).toEqual([])
 })
 
-test('what one window has written the others send only when it is gone, and one of them alone', () => {
-  stubStorage()
-  const queues = new Map<string, (() => void)[]>()
-  const request = (name: string, hold: () => void) => {
-    const queue = [...(queues.get(name) ?? []), hold]
+/** The locks of several pages. Answers how to end the one that has asked first of all. */
+function stubLocks(): () => void {
+  const queues = new Map<string, (() => Promise<void>)[]>()
+  const goOn = (queue: (() => Promise<void>)[]): void => {
+    queue.shift()
+    void queue[0]?.().then(() => goOn(queue))
+  }
+  const request = (name: string, hold: () => Promise<void>) => {
+    const queue = queues.get(name) ?? []
     queues.set(name, queue)
-    if (queue.length === 1) hold()
+    if (queue.push(hold) === 1) void hold().then(() => goOn(queue))
     return new Promise(() => {})
   }
   vi.stubGlobal('navigator', { locks: { request } })
+  return () => goOn([...queues.values()][0]!)
+}
+
+test('of a window that is gone, whoever knows them sends the messages', async () => {
+  stubStorage()
+  const endFirst = stubLocks()
+  const row = { id: 'user-local-1', message: 'Hello', isUser: true, timestamp: new Date(5) }
+  const payload = { type: 'message', content: 'Hello', request_id: 'r' } as const
+  const first = new Outbox('key')
+  first.add(row, payload)
+  const early = new Outbox('key')
+  for (const outbox of [first, early]) outbox.delete(row.id)
+  first.add({ ...row, id: 'user-local-2' }, payload)
+  const late = new Outbox('key')
+  endFirst()
+  await pass(1)
+  late.settle('user-local-2', 0, true)
+  expect(late.take(0)).toEqual([payload])
+})
+
+test('what one window has written the others send only when it is gone, and one of them alone', () => {
+  stubStorage()
+  const endFirst = stubLocks()
   const row = { id: 'user-local-1', message: 'Hello', isUser: true, timestamp: new Date(5) }
   const payload = { type: 'message', content: 'Hello', request_id: 'r' } as const
   new Outbox('key').add(row, payload)
@@ -637,7 +664,7 @@ test('what one window has written the others send only when it is gone, and one 
       return outbox.take(0)
     })
   expect(sendLost()).toEqual([[], []])
-  for (const [, next] of queues.values()) next?.()
+  endFirst()
   expect(sendLost()).toEqual([[payload], []])
 })
 

@@ -39,20 +39,16 @@ function readMessage(key: string): WrittenMessage | null {
   return { row, payload, epoch: FORMER_PAGE, isStored: true, owner: textOf(stored.owner) ?? '' }
 }
 
-/** Calls back as soon as no other page stands for the owner. From then on this one does, until it ends. */
-function standFor(owner: string, begin: () => void = () => {}): void {
+/** Calls back as soon as no other page stands for the owner. This one does until the answer is there, or it ends. */
+function standFor(owner: string, begin: () => Promise<void>): void {
   const locks = globalThis.navigator?.locks as LockManager | undefined
   if (!locks) {
-    begin()
+    void begin()
     return
   }
-  const hold = () => {
-    begin()
-    return new Promise<never>(() => {})
-  }
-  locks.request(`orvel.unsent ${owner}`, hold).catch((error: unknown) => {
+  locks.request(`orvel.unsent ${owner}`, begin).catch((error: unknown) => {
     console.warn('[outbox] the other windows could not be asked', error)
-    begin()
+    void begin()
   })
 }
 
@@ -73,9 +69,22 @@ export class Outbox {
         .toSorted((one, other) => one.row.timestamp.getTime() - other.row.timestamp.getTime())
         .map((message) => [message.row.id, message]),
     )
-    standFor(this.id)
+    standFor(this.id, () => new Promise(() => {}))
     for (const owner of new Set(this.all.map((message) => message.owner)))
-      standFor(owner, () => this.owners.add(owner))
+      standFor(owner, () => this.sendFor(owner))
+  }
+
+  /** Until all that is known here has gone: of what was written later only a later page knows. */
+  private async sendFor(owner: string): Promise<void> {
+    this.owners.add(owner)
+    while (this.all.some((message) => message.owner === owner))
+      await new Promise<void>((resolve) => {
+        const unsubscribe = this.subscribe(() => {
+          unsubscribe()
+          resolve()
+        })
+      })
+    this.owners.delete(owner)
   }
 
   has(rowId: string): boolean {
