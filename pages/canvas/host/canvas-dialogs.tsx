@@ -72,7 +72,8 @@ function ActionSummary({
   return (
     <>
       <p>
-        {canvasName} wants to run <code className="font-mono text-sm">{action}</code> in{' '}
+        {/* Direction marks in a name turn nothing else round. */}
+        <bdi>{canvasName}</bdi> wants to run <code className="font-mono text-sm">{action}</code> in{' '}
         {providerLabel({ label, provider })}
         {connectionLabel && ` (${connectionLabel})`} as you.
       </p>

@@ -122,7 +122,12 @@ function CapabilityRow({ capability }: { capability: CanvasCapability }) {
     <li className="wrap-anywhere">
       <span className="capitalize">{providerLabel({ label, provider })}</span> ·{' '}
       <code className="font-mono text-sm">{action}</code>
-      {description && ` — ${description}`}
+      {description && (
+        <>
+          {' — '}
+          <bdi>{description}</bdi>
+        </>
+      )}
       {destructive && <span className="text-danger"> (destructive)</span>}
     </li>
   )
