@@ -123,6 +123,13 @@ test('a file that has no place here keeps no other away, and is told of', async 
   expect(readdirSync(join(root, '..'))).toEqual(['.orvel-synced-p1', 'p1'])
 })
 
+test('a folder that has no place here keeps no file away, and is told of', async () => {
+  writeFiles(root, { docs: 'mine' })
+  serve([row('docs/'), row('after')])
+  await expect(sync()).rejects.toThrow('EEXIST')
+  expect(readdirSync(root)).toEqual(['after', 'docs'])
+})
+
 /** What was kept beside its place, by the name of that. */
 const keptFiles = () =>
   Object.fromEntries(

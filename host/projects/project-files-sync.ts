@@ -64,6 +64,8 @@ async function syncProjectFilesOnce(options: SyncOptions): Promise<ProjectFilesS
   /** Beside the project, so that one step puts it in its place: half a file would be taken for a whole one. */
   const arriving = join(dirname(root), `.orvel-download-${basename(root)}`)
   let failure: string | undefined
+  /** Of the first folder that can't be made. It keeps no other away. */
+  let noPlace: Error | undefined
   const synced = await SyncedFiles.of(root)
   const kept = pathsInAnyCase(rows)
   for (const row of rows) {
@@ -78,7 +80,7 @@ async function syncProjectFilesOnce(options: SyncOptions): Promise<ProjectFilesS
     if (!destination) continue
     const sha256 = row.sha256 ?? ''
     if (sha256 === 'dir' || row.path.endsWith('/')) {
-      await mkdir(destination, { recursive: true })
+      await mkdir(destination, { recursive: true }).catch((error) => (noPlace ??= error))
       continue
     }
     const present = await hashFile(destination)
@@ -114,6 +116,7 @@ async function syncProjectFilesOnce(options: SyncOptions): Promise<ProjectFilesS
   console.log(
     `[project-files-sync] project=${projectId} downloaded=${downloaded} skipped=${skipped} deleted=${deleted}`,
   )
+  if (noPlace) throw noPlace
   return failure ? { success: false, ...counts, error: failure } : { success: true, ...counts }
 }
 
