@@ -143,7 +143,7 @@ export function Flows() {
               <thead>
                 <tr>
                   <th>Flow</th>
-                  <th className="w-42 @max-3xl:w-35 @max-md:w-19">Status</th>
+                  <th className="w-42 @max-3xl:w-35 @max-md:w-22">Status</th>
                   <th className="w-34 @max-3xl:hidden">Recent runs</th>
                   <th className="w-20 @max-3xl:hidden">Updated</th>
                   <th className="w-29 @max-md:w-20">

@@ -7,6 +7,22 @@ import { RunInputDialog } from './run-input-dialog'
 
 afterEach(cleanup)
 
+it.each([
+  ['[1, 2', false],
+  ['[1, 2]', true],
+  ['', true],
+])('runs with no half of a list: %s', (ids, isTaken) => {
+  const field = { name: 'ids', type: 'array', format: undefined, description: undefined, required: false }
+  const ignore = () => {}
+  const actions = { onChange: ignore, onClose: ignore, onRun: ignore }
+  render(
+    <TooltipProvider>
+      <RunInputDialog open fields={[field]} values={{ ids }} {...actions} />
+    </TooltipProvider>,
+  )
+  expect(screen.getByLabelText<HTMLTextAreaElement>('ids').checkValidity()).toBe(isTaken)
+})
+
 it('draws the fields of a wide schema as somebody asks for them, but always those that it waits for', () => {
   const fields = Array.from({ length: 400 }, (_, place): TriggerInputField => ({
     name: `field ${place}`,

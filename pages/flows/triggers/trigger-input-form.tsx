@@ -2,7 +2,7 @@ import { Switch } from '@/ui/choice'
 import { Field } from '@/ui/field'
 import { Input, TextArea } from '@/ui/input'
 import { useFirstFields } from '../inputs/use-first-fields'
-import { type InputTexts, type TriggerInputField, triggerInputKind } from './trigger-inputs'
+import { type InputTexts, isUnfinishedJson, type TriggerInputField, triggerInputKind } from './trigger-inputs'
 
 interface TriggerInputFormProps {
   fields: readonly TriggerInputField[]
@@ -58,8 +58,11 @@ function ValueControl({ field, value, onChange }: ValueControlProps) {
     )
   }
   if (kind === 'json') {
+    const example = type === 'array' ? '[1, 2, 3]' : '{"name": "Ada"}'
     return (
       <TextArea
+        // Said when somebody wants to run with it.
+        ref={(field) => field?.setCustomValidity(isUnfinishedJson(value) ? `Write it as in ${example}.` : '')}
         required={required}
         value={value}
         placeholder={type === 'array' ? '[]' : '{}'}

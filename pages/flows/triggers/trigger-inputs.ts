@@ -78,6 +78,8 @@ function readJsonText(text: string): unknown {
   }
 }
 
+export const isUnfinishedJson = (text: string): boolean => text.trim() !== '' && readJsonText(text) === text
+
 function readValue(field: TriggerInputField, text: string): unknown {
   switch (triggerInputKind(field)) {
     case 'boolean':
