@@ -126,20 +126,30 @@ export function ConversationComposer({
   const [isStopping, setIsStopping] = useState(false)
   const latest = useLatest({ text, edit })
 
+  const isHistoryCurrent = useChatEngineState(engine, (state) => state.isHistoryCurrent)
   const takeUpCorrection = useLatest((key: string) => {
-    const { messageId, before, written } = readStoredRecord('localStorage', key)
+    const { kind, messageId, before, written } = readStoredRecord('localStorage', key)
     if (edit || typeof messageId !== 'string' || typeof written !== 'string') return
+    const isQueued = kind === 'queued'
+    if (isQueued && !isHistoryCurrent) return
     stash.current = text
-    onEditChange({ kind: 'sent', messageId, text: typeof before === 'string' ? before : '' })
+    // One that waits no more makes what was typed for it a new message.
+    const waiting = isQueued && queuedTurns.find(({ userMessage }) => userMessage.id === messageId)
+    if (waiting) operations.startEditingQueued(waiting.userMessage)
+    onEditChange({
+      kind: isQueued ? 'queued' : 'sent',
+      messageId,
+      text: typeof before === 'string' ? before : '',
+    })
     setText(written)
   })
   useEffect(() => {
     if (correctionKey) takeUpCorrection()(correctionKey)
-  }, [correctionKey, takeUpCorrection])
+  }, [correctionKey, isHistoryCurrent, takeUpCorrection])
   useEffect(() => {
-    if (!correctionKey || edit?.kind !== 'sent') return
-    const { messageId, text: before } = edit
-    storeWriting(correctionKey, JSON.stringify({ messageId, before, written: text }))
+    if (!correctionKey || !edit) return
+    const { kind, messageId, text: before } = edit
+    storeWriting(correctionKey, JSON.stringify({ kind, messageId, before, written: text }))
   }, [correctionKey, edit, text])
 
   const beginEdit = (kind: MessageEdit['kind'], { id, message }: ChatMessage) => {

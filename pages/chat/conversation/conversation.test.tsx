@@ -114,6 +114,21 @@ test('keeps what is typed into a correction while the words before are being sav
   act(() => backend.lose())
 })
 
+test.each([
+  ['goes on with it', 'queued', 'Editing queued message'],
+  ['makes it a new message when the agent has begun', 'processing', null],
+])('whoever left while correcting a waiting message %s', async (_what, status, heading) => {
+  const waiting = { role: 'user', content: 'The cart', timestamp: 1, status, sender_user_id: 'me' }
+  const correction = { kind: 'queued', messageId: uuid(7), before: 'The cart', written: 'The whole cart' }
+  localStorage.setItem(`${conversationDraftKey('me', 'W', 'T')}:correction`, JSON.stringify(correction))
+  const backend = showPanel([{ ...waiting, id: uuid(7) }])
+  const field = await screen.findByRole('textbox', { name: /^Describe/ })
+  await waitFor(() => expect(field.textContent).toBe('The whole cart'))
+  expect(screen.queryByText(/^Editing/)?.textContent ?? null).toBe(heading)
+  fireEvent.keyDown(field, { key: 'Escape' })
+  act(() => backend.lose())
+})
+
 test('keeps a new message while the files for a waiting one are still being stored', async () => {
   const waiting = { role: 'user', content: 'The cart', timestamp: 1, status: 'queued', sender_user_id: 'me' }
   let store = (_answer: { keys: string[] }) => {}
