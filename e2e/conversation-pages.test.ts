@@ -175,7 +175,7 @@ test('a channel keeps its members when they could not be loaded', async () => {
     if (request.method() === 'PUT') saved.push(request.url())
   })
   await page.getByText('launch', { exact: true }).click()
-  await page.getByRole('button', { name: 'Channel participants: 0' }).click()
+  await page.getByRole('button', { name: 'Channel participants', exact: true }).click()
   const dialog = page.getByRole('dialog')
   await dialog.getByRole('option', { name: /Mina Kovacs/ }).click()
   await dialog.getByRole('button', { name: 'Save' }).click()
@@ -184,7 +184,7 @@ test('a channel keeps its members when they could not be loaded', async () => {
 
   await page.unroute(`**/api/topics/${launch.id}/members`)
   await dialog.getByRole('button', { name: 'Cancel' }).click()
-  await page.getByRole('button', { name: 'Channel participants: 0' }).click()
+  await page.getByRole('button', { name: 'Channel participants', exact: true }).click()
   await dialog.getByText('5 people', { exact: true }).waitFor()
 })
 

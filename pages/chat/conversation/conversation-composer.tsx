@@ -127,7 +127,7 @@ export function ConversationComposer({
   const latest = useLatest({ text, edit })
 
   const isHistoryCurrent = useChatEngineState(engine, (state) => state.isHistoryCurrent)
-  const takeUpCorrection = useLatest((key: string) => {
+  const takeUpCorrection = useLatest((key: string, isHistoryCurrent: boolean) => {
     const { kind, messageId, before, written } = readStoredRecord('localStorage', key)
     if (edit || typeof messageId !== 'string' || typeof written !== 'string') return
     const isQueued = kind === 'queued'
@@ -144,7 +144,7 @@ export function ConversationComposer({
     setText(written)
   })
   useEffect(() => {
-    if (correctionKey) takeUpCorrection()(correctionKey)
+    if (correctionKey) takeUpCorrection()(correctionKey, isHistoryCurrent)
   }, [correctionKey, isHistoryCurrent, takeUpCorrection])
   useEffect(() => {
     if (!correctionKey || !edit) return
