@@ -1,13 +1,8 @@
 // @vitest-environment happy-dom
-import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { afterEach, expect, it, vi } from 'vitest'
 import { CANVAS_PROTOCOL, type CanvasBootRecord } from '../protocol/canvas-protocol'
 import { start } from './canvas-runtime'
 
-// A canvas has these for itself.
-beforeEach(() => {
-  vi.stubGlobal('Date', class extends Date {})
-  vi.stubGlobal('Intl', { DateTimeFormat: Intl.DateTimeFormat })
-})
 afterEach(() => vi.unstubAllGlobals())
 
 const boot: CanvasBootRecord = {
@@ -19,7 +14,6 @@ const boot: CanvasBootRecord = {
   capabilities: [],
   storage: { personal: false, shared: false },
   stamp: false,
-  timeZone: 'Asia/Tokyo',
 }
 
 it('tells of what went wrong, and not of what only looks so', () => {
@@ -43,16 +37,4 @@ it('tells of what went wrong, and not of what only looks so', () => {
     'Out of data',
     'orvel/notifications/navigation-stopped',
   ])
-})
-
-it.each([
-  ["new Date('2027-01-01T20:30Z').toLocaleTimeString('en-GB')", '05:30:00'],
-  ["new Date('2027-01-01T20:30Z').toLocaleDateString('en-GB')", '02/01/2027'],
-  ["new Date('2027-01-01T20:30Z').toLocaleString('en-GB', { timeZone: 'UTC' })", '01/01/2027, 20:30:00'],
-  ["new Intl.DateTimeFormat('en-GB', { timeStyle: 'short' }).format(new Date('2027-01-01T20:30Z'))", '05:30'],
-  ['Intl.DateTimeFormat().resolvedOptions().timeZone', 'Asia/Tokyo'],
-])("reads times in the zone of the user's account: %s", (code, text) => {
-  vi.stubGlobal('parent', { postMessage() {} })
-  start({ boot, libraries: {}, script: `document.title = ${code}`, styles: '' })
-  expect(document.title).toBe(text)
 })

@@ -8,7 +8,6 @@ import { connectToHost } from './host-link'
 import { createJsxDevRuntime } from './jsx-dev-runtime'
 import { type CanvasLibrary, createRequire, runScript } from './modules'
 import { guardNavigation } from './navigation-guard'
-import { showTimesIn } from './own-time-zone'
 import { createCanvasApi } from './canvas-api'
 import { showTheme } from './theme'
 
@@ -28,7 +27,6 @@ export function start({ boot, libraries, script, styles }: CanvasProgram): void 
   })
   addEventListener('unhandledrejection', ({ reason }) => report(reason))
   guardNavigation(host)
-  showTimesIn(boot.timeZone)
   showTheme(boot)
   host.on('ui/notifications/theme-changed', showTheme)
   const style = document.createElement('style')

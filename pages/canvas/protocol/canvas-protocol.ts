@@ -93,8 +93,6 @@ export interface CanvasBootRecord extends CanvasTheme {
   storage: Record<CanvasStorageScope, boolean>
   /** Elements remember where in the source they come from: for whoever may have them changed. */
   stamp: boolean
-  /** The one in which the user reads times everywhere. */
-  timeZone: string
 }
 
 /** Answered to the canvas as it is; any other failure of a handler becomes a "host_error". */

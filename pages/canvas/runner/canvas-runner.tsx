@@ -8,7 +8,6 @@ import {
   validateCanvasSelection,
   validSelectionImage,
 } from '@/core/markup/canvas-selection'
-import { userTimeZone } from '@/core/time-text'
 import { useAsyncValue } from '@/core/use-async-value'
 import { useLatest } from '@/core/use-latest'
 import { cn } from '@/ui/cn'
@@ -309,7 +308,6 @@ function programOf(props: CanvasRunnerProps, bundle: CanvasBundle, runtime: Canv
       capabilities,
       storage,
       stamp,
-      timeZone: userTimeZone(),
     },
     runtime: resolveCanvasRuntime(bundle.runtime_modules, runtime),
     bundle: bundle.bundle,
