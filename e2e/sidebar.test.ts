@@ -86,7 +86,7 @@ it('lets a pinned thread be renamed, forked and archived, and a new project join
   await elsewhere.row('Storefront').getByText('Quick checkout').waitFor()
 
   await chooseFor('Quick checkout', 'Fork')
-  await row('Storefront').getByText('Quick checkout (fork)').waitFor()
+  await page.getByRole('heading', { name: 'Quick checkout (fork)' }).waitFor()
   await expect.poll(() => pathOf(page)).toMatch(/^\/p\//)
 
   await row('Quick checkout').hover()
