@@ -122,6 +122,8 @@ export function ConversationComposer({
   useToldFailure("Your message isn't sent yet, and can't be kept here", isUnkept ? LEAVE_OPEN : null)
   /** What was being written when an edit began. */
   const stash = useRef('')
+  /** A correction as it was found here, begun by another window or an earlier run of the page. */
+  const takenUp = useRef<string | null>(null)
   const [editError, setEditError] = useState<string | null>(null)
   const [isStopping, setIsStopping] = useState(false)
   const latest = useLatest({ text, edit })
@@ -142,6 +144,7 @@ export function ConversationComposer({
       text: typeof before === 'string' ? before : '',
     })
     setText(written)
+    takenUp.current = written
   })
   useEffect(() => {
     if (correctionKey) takeUpCorrection()(correctionKey, isHistoryCurrent)
@@ -171,6 +174,19 @@ export function ConversationComposer({
     operations.cancelEditingQueued()
   }
   useImperativeHandle(ref, () => ({ write: setText, edit: (message) => beginEdit('sent', message) }))
+
+  /** Another window has ended the correction: what it had been at first must not replace what was saved. */
+  const leaveCorrection = useLatest(() => {
+    if (edit && text === takenUp.current) cancelEdit()
+  })
+  useEffect(() => {
+    const listening = new AbortController()
+    const follow = ({ key, newValue }: StorageEvent) => {
+      if (key !== null && key === correctionKey && newValue === null) leaveCorrection()()
+    }
+    window.addEventListener('storage', follow, listening)
+    return () => listening.abort()
+  }, [correctionKey, leaveCorrection])
 
   // The agent has begun with the message, or somebody has removed it: what was typed since is a new one.
   const isLost = edit?.kind === 'queued' && editedQueued === null

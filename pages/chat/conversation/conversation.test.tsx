@@ -86,6 +86,29 @@ test('tells the agent what a message is about, and no reader', async () => {
   act(() => backend.lose())
 })
 
+test('ends a correction that another window has ended, unless it has gone on here', async () => {
+  const stored = { id: uuid(1), role: 'user', content: 'Helo', timestamp: 1, status: 'done' }
+  const key = `${conversationDraftKey('me', 'W', 'T')}:correction`
+  localStorage.setItem(key, JSON.stringify({ messageId: uuid(1), before: 'Helo', written: 'Hell' }))
+  const backend = showPanel([stored])
+  await screen.findByText('Editing message')
+  const field = screen.getByRole('textbox', { name: /^Describe/ })
+  const write = (text: string) =>
+    act(async () => {
+      field.textContent = text
+      fireEvent.input(field)
+    })
+  const endElsewhere = () =>
+    act(async () => window.dispatchEvent(new StorageEvent('storage', { key, newValue: null })))
+  await write('Hello')
+  await endElsewhere()
+  expect(screen.queryByText('Editing message')).toBeTruthy()
+  await write('Hell')
+  await endElsewhere()
+  expect([screen.queryByText('Editing message'), field.textContent]).toEqual([null, ''])
+  act(() => backend.lose())
+})
+
 test('keeps what is typed into a correction while the words before are being saved', async () => {
   const stored = { id: uuid(1), role: 'user', content: 'Helo', timestamp: 1, status: 'done' }
   const correction = { messageId: uuid(1), before: 'Helo', written: 'Hello' }
