@@ -48,7 +48,7 @@ test('a drawing of an agent calls nobody', async () => {
   const site = await startSite()
   onTestFinished(() => site.close())
   const { page, panel } = await openThread(
-    `Ready.\n\n<<artifact:d title="Plan" type="image/svg+xml">>\n<svg width="90" height="90">
+    `Ready.\n\n<<artifact:d title="Plan" type="image/svg+xml">>\n<svg width="900" height="900"><a href="${site.url}/clicked"><rect width="900" height="900"/></a>
 <style>@import "${site.url}/style"</style><image href="${site.url}/image"/><text y="20">Drawn</text></svg>
 <img src="${site.url}/beside">\n<</artifact>>`,
   )
@@ -57,7 +57,9 @@ test('a drawing of an agent calls nobody', async () => {
   await frame.contentFrame().getByText('Drawn').waitFor()
   // Comes when all has arrived that the drawing asks for.
   await (await (await frame.elementHandle()).contentFrame())!.waitForLoadState('load')
-  expect(site.visits).toEqual([])
+  await frame.click({ modifiers: ['Alt'], force: true })
+  await page.evaluate((url) => fetch(url, { mode: 'no-cors' }), `${site.url}/after`)
+  expect(site.visits).toEqual(['/after'])
 })
 
 test('two versions of a file become one', async () => {

@@ -2,6 +2,7 @@ import { type CSSProperties, useEffect, useMemo, useRef, useState } from 'react'
 import { SEALED_PREVIEW_PATH } from '@host/sealed-frames'
 import { FRAME_PERMISSIONS } from '@/canvas/runner/frame-watch'
 import { Button } from '@/ui/button'
+import { cn } from '@/ui/cn'
 import {
   ASKS_FOR_OTHERS,
   buildHtmlPreviewDocument,
@@ -17,15 +18,19 @@ interface FrameProps {
 
 const frameClass = 'block size-full border-0'
 
-/** Neither scripts nor links of the document do anything. */
+/**
+ * Neither scripts nor links of the document do anything. Browsers save or open elsewhere what is clicked with a key held
+ * or another button, so no click gets there, nor the keyboard.
+ */
 const StillFrame = ({ document, title, style }: FrameProps & { document: string }) => (
   <iframe
     title={title}
     srcDoc={document}
     sandbox=""
     referrerPolicy="no-referrer"
+    tabIndex={-1}
     style={style}
-    className={frameClass}
+    className={cn(frameClass, 'pointer-events-none')}
   />
 )
 
