@@ -33,7 +33,8 @@ interface FlowAiBuilderPanelProps {
 /** The conversation with the agent that builds the flow. */
 export function FlowAiBuilderPanel({ flowId, onClose }: FlowAiBuilderPanelProps) {
   const { dbUser } = useAuth()
-  // To ask for the thread is to make it: only the first message does, and later visits of whoever has sent one.
+  // To ask for the thread is to make it, so that a look at the flow doesn't. Whoever turns to the conversation does, to
+  // find what was said elsewhere.
   const begunKey = `orvel:flow-conversation:${userKeyOf(dbUser)}:${flowId}`
   const {
     data: thread,
@@ -49,10 +50,17 @@ export function FlowAiBuilderPanel({ flowId, onClose }: FlowAiBuilderPanelProps)
     queryClient.setQueryData(queryKey, thread)
     tellOtherWindows(queryKey)
   }
+  const findThread = () => {
+    if (thread !== null) return
+    flowApi.aiThread(flowId).then(keepThread, (error: unknown) => {
+      console.warn('[flows] the conversation was not read, and begins with the first message', error)
+    })
+  }
   return (
     <section
       aria-label="AI Builder"
       data-chat-composer-root
+      onFocus={findThread}
       className="relative flex size-full flex-col overflow-hidden rounded-xl border bg-surface-main shadow-raised"
     >
       <header className="flex h-11 shrink-0 items-center gap-2 border-b pr-2 pl-3">
@@ -98,8 +106,11 @@ interface BuildingConversationProps {
   onBegin: (thread: FlowThread) => void
 }
 
-function BuildingConversation({ flowId, thread, onBegin }: BuildingConversationProps) {
+function BuildingConversation({ flowId, thread: found, onBegin }: BuildingConversationProps) {
   const [firstMessage, setFirstMessage] = useState<InitialMessage | null>(null)
+  const [isBeginning, setBeginning] = useState(false)
+  // A first message waits for its files.
+  const thread = isBeginning ? null : found
   const conversation = useConversation({
     threadId: thread?.id ?? null,
     projectId: thread?.project_id,
@@ -129,6 +140,7 @@ function BuildingConversation({ flowId, thread, onBegin }: BuildingConversationP
   const begin = async (text: string, files: File[]): Promise<boolean> => {
     const first = { content: conversation.hiddenPrefix + text, modelType, requestId: crypto.randomUUID() }
     setFirstMessage(first)
+    setBeginning(true)
     try {
       const made = await flowApi.aiThread(flowId)
       const { media, messageSuffix } = await uploadChatAttachments(made.project_id, files)
@@ -141,6 +153,8 @@ function BuildingConversation({ flowId, thread, onBegin }: BuildingConversationP
       stopProcessing()
       setError(messageOf(thrown, 'Could not open the flow chat.'))
       return false
+    } finally {
+      setBeginning(false)
     }
   }
 
