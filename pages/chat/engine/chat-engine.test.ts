@@ -599,6 +599,18 @@ test('what had just gone out is known again among messages that come before the 
   expect(texts(second)).toEqual(['Hello'])
 })
 
+test('what an earlier build has kept in one list goes out, too', () => {
+  const storage = stubStorage()
+  const kept = ['user-local-1', 'user-local-2'].map((id) => ({
+    row: { id, message: id, timestamp: new Date(0) },
+    payload: { content: id },
+  }))
+  storage.key = JSON.stringify(kept)
+  const next = new Outbox('key')
+  expect(next.all.map(({ payload }) => payload)).toEqual(kept.map(({ payload }) => payload))
+  expect(storage.key).toBeUndefined()
+})
+
 test('what was typed before the application was closed offline goes out in its next run', () => {
   const storage = stubStorage()
   const row = { id: 'user-local-1', message: 'Hello', isUser: true, timestamp: new Date(5) }

@@ -3,7 +3,7 @@
  * its screen and the page: whoever closes the application offline finds it again, and it still goes out.
  */
 import { isRecord, textOf } from '@/core/json-record'
-import { readStoredRecord, storedKeys, tryToStore } from '@/core/page-storage'
+import { readStoredList, readStoredRecord, storedKeys, tryToStore, writeStored } from '@/core/page-storage'
 import { conversationDraftKey } from '@/core/stores/drafts'
 import type { ChatMessage } from './message/chat-message'
 
@@ -39,6 +39,15 @@ function readMessage(key: string): WrittenMessage | null {
   return { row, payload, epoch: FORMER_PAGE, isStored: true, owner: textOf(stored.owner) ?? '' }
 }
 
+/** An earlier build kept all of a conversation in one list. What still waits there goes out, too. */
+function splitStoredList(storageKey: string): void {
+  const isKept = readStoredList('localStorage', storageKey).every((message) => {
+    const id = isRecord(message) && isRecord(message.row) && textOf(message.row.id)
+    return !id || tryToStore('localStorage', `${storageKey}:${id}`, JSON.stringify(message))
+  })
+  if (isKept) writeStored('localStorage', storageKey, null)
+}
+
 /** Calls back as soon as no other page stands for the owner. This one does until the answer is there, or it ends. */
 function standFor(owner: string, begin: () => Promise<void>): void {
   const locks = globalThis.navigator?.locks as LockManager | undefined
@@ -61,6 +70,7 @@ export class Outbox {
   private readonly owners = new Set([this.id])
 
   constructor(private readonly storageKey: string | null) {
+    if (storageKey) splitStoredList(storageKey)
     this.messages = new Map(
       storedKeys('localStorage')
         .filter((key) => storageKey && key.startsWith(`${storageKey}:`))
