@@ -4,6 +4,8 @@ import { afterEach, expect, it, vi } from 'vitest'
 import { ArtifactPanelStore } from '@/chat/place/artifact-panel'
 import { flowApi } from '@/core/endpoints/flows'
 import { playBackend, showPage, thread } from '@/workspace/testing'
+import { useFlowBuilderStore } from '../builder/flow-store'
+import { graphOf } from '../graph/testing'
 import { FlowAiBuilderPanel } from './flow-ai-builder-panel'
 
 afterEach(() => {
@@ -28,6 +30,10 @@ it('leaves no conversation behind by a look, and finds an earlier one as soon as
   showPage(() => null, { screen: <FlowAiBuilderPanel flowId="G" onClose={() => {}} /> })
   const field = await screen.findByRole('textbox')
   expect(ask).not.toHaveBeenCalled()
+  act(() => field.focus())
+  expect(ask).not.toHaveBeenCalled()
+  act(() => field.blur())
+  useFlowBuilderStore.setState({ graph: graphOf(['start step']) })
   act(() => field.focus())
   await vi.waitFor(() => expect(ArtifactPanelStore.getState().threadKey).toMatch(/:builder$/))
   expect(screen.getByRole('textbox')).toBe(document.activeElement)

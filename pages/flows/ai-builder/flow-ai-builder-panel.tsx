@@ -33,8 +33,8 @@ interface FlowAiBuilderPanelProps {
 /** The conversation with the agent that builds the flow. */
 export function FlowAiBuilderPanel({ flowId, onClose }: FlowAiBuilderPanelProps) {
   const { dbUser } = useAuth()
-  // To ask for the thread is to make it, so that a look at the flow doesn't. Whoever turns to the conversation does, to
-  // find what was said elsewhere.
+  // To ask for the thread is to make it, so a look at the flow doesn't. Whoever turns to the conversation about steps
+  // that stand already does, to find what was said of them elsewhere.
   const begunKey = `orvel:flow-conversation:${userKeyOf(dbUser)}:${flowId}`
   const {
     data: thread,
@@ -51,12 +51,14 @@ export function FlowAiBuilderPanel({ flowId, onClose }: FlowAiBuilderPanelProps)
     tellOtherWindows(queryKey)
   }
   const findThread = () => {
-    if (thread !== null) return
+    const hasSteps = useFlowBuilderStore.getState().graph.nodes.length > 1
+    if (thread !== null || !hasSteps) return
     flowApi.aiThread(flowId).then(keepThread, (error: unknown) => {
       console.warn('[flows] the conversation was not read, and begins with the first message', error)
     })
   }
   return (
+    // oxlint-disable-next-line jsx-a11y/no-noninteractive-element-interactions -- it reads, and takes no key
     <section
       aria-label="AI Builder"
       data-chat-composer-root
