@@ -148,12 +148,14 @@ export function nodeRunStatuses(
   run: FlowRun | null | undefined,
 ): ReadonlyMap<string, NodeRunStatus> {
   const statuses = new Map<string, NodeRunStatus>()
-  const triggers = new Set(graph.nodes.filter(isTrigger).map(({ id }) => id))
-  for (const [id, { status, result }] of stepResults(graph, run)) {
-    if (status === 'idle' || (!result && triggers.has(id))) continue
+  const results = stepResults(graph, run)
+  for (const node of graph.nodes) {
+    const { status = 'idle', result } = results.get(node.id) ?? {}
+    if (status === 'idle' || (!result && isTrigger(node))) continue
     const error = errorOf(result, status)
-    const responsePreview = status === 'failed' ? undefined : runOutputPreview(result?.output)
-    statuses.set(id, { status, ...(error && { error }), ...(responsePreview && { responsePreview }) })
+    const hidesOutput = status === 'failed' || stepKind(node.type).card.hidesOutput
+    const responsePreview = hidesOutput ? undefined : runOutputPreview(result?.output)
+    statuses.set(node.id, { status, ...(error && { error }), ...(responsePreview && { responsePreview }) })
   }
   return statuses
 }

@@ -67,6 +67,12 @@ describe('the card of a step', () => {
     ),
   )
 
+  it('of a message says that it was sent, and nothing that is meant for other steps', () => {
+    const told = run({ output: [result('Tell', { output: { destination: 'topic', message_id: 'm' } })] })
+    const graph = graphOf([], { ...step('a', 'MESSAGE'), name: 'Tell' })
+    expect(nodeRunStatuses(graph, told).get('a')).toEqual({ status: 'success' })
+  })
+
   it('of a loop is what the steps say that it repeats', () => {
     const graph = graphOf(['start each', 'each read body'], step('each', 'LOOP'), step('read', 'HTTP'))
     const of = (fields: Partial<FlowRun>) => nodeRunStatuses(graph, run(fields)).get('each')?.status

@@ -43,6 +43,8 @@ export interface StepCard {
   kind: 'triggerNode' | 'actionNode' | 'routerNode' | 'aiNode' | 'loopNode' | 'utilityNode'
   /** The line below the step's name, in place of the name of its kind. */
   subtitle?: (config: JsonRecord, places: PlaceNames) => string
+  /** What it hands on is for other steps, and says nothing to people. */
+  hidesOutput?: true
 }
 
 type StepCategory = 'ai' | 'utility'

@@ -38,6 +38,7 @@ export const messageStep: StepKind = {
   look: { icon: MessageSquare, accent: 'bg-hue-pink/12 text-hue-pink', label: 'Message' },
   card: {
     kind: 'utilityNode',
+    hidesOutput: true,
     subtitle(config, places) {
       if (isBlank(config.message)) return 'Configure destination'
       const destination = DESTINATIONS.get(textValue(config.destination) ?? '')
