@@ -52,14 +52,10 @@ function leftKeyOf(flowId: string): string | null {
 /** More than a browser lets outlast its page. */
 const LARGE = 60_000
 
-const goOn = () => {
-  // Nobody else waits.
-}
-
 /** Windows of one browser save one after the other: between its reading and its writing, no other one writes. */
 const takeTurn = (flowId: string): Promise<() => void> =>
   new Promise((resolve) => {
-    if (!globalThis.navigator?.locks) resolve(goOn)
+    if (!globalThis.navigator?.locks) resolve(() => undefined)
     else void navigator.locks.request(`orvel:flow ${flowId}`, () => new Promise<void>((end) => resolve(end)))
   })
 
@@ -68,13 +64,8 @@ export class SharedFlow {
   /** As the builder shows it, or has left it. */
   private current: EditedFlow | undefined
   private origin: FlowOrigin | undefined
-  /** Counts what makes an answer outdated that was asked for before. */
-  private epoch = 0
-  /** What the backend had right before the save that is under way. */
-  private before: EditedFlow | undefined
-  private endTurn = goOn
-  /** Whether the save that begins has read first: one of a closing page has not. */
-  private hasRead = false
+  /** For the save that begins, once it has read: one of a closing page has not, and takes no turn. */
+  private endTurn: (() => void) | undefined
   /** When the service has last told what it has. */
   private heardAt = 0
   private isReadingAhead = false
@@ -100,7 +91,6 @@ export class SharedFlow {
     this.saver.discard()
     this.current = flow
     this.origin = originOf(flow)
-    this.epoch += 1
     this.heardAt = Date.now()
   }
 
@@ -150,8 +140,8 @@ export class SharedFlow {
 
   /** To be asked before a reading, and answers whether that is still the latest word. */
   reading(): () => boolean {
-    const begun = this.epoch
-    return () => begun === this.epoch && !this.isSaving()
+    const base = this.origin?.base
+    return () => base === this.origin?.base && !this.isSaving()
   }
 
   /** Shows what others have made of the flow, with what was edited here on top. */
@@ -183,53 +173,52 @@ export class SharedFlow {
   }
 
   private fail(thrown: unknown, latest: EditedFlow | undefined): void {
-    const isConflict = thrown instanceof ChangedElsewhere && this.origin && this.current && latest
+    const isConflict = thrown instanceof ChangedElsewhere && latest
     if (latest) this.isUndecided = Boolean(isConflict)
     this.watcher.failed(thrown, isConflict ? conflictOf(thrown, this.origin!, this.current!, latest) : null)
   }
 
   private async readFirst(): Promise<void> {
     const place = presentPlace()
-    this.endTurn = await takeTurn(this.id)
+    const endTurn = await takeTurn(this.id)
     let latest: EditedFlow | undefined
     try {
       const flow = await sendFrom(place, () => flowApi.get(this.id))
       latest = flow && editedFlow(flow)
       if (latest) this.join(latest)
-      this.before = latest
-      this.hasRead = true
+      this.endTurn = endTurn
       this.isUndecided = false
     } catch (thrown) {
-      this.endTurn()
+      endTurn()
       this.fail(thrown, latest)
       throw thrown
     }
   }
 
   private async save(): Promise<void> {
+    const { endTurn, origin } = this
+    this.endTurn = undefined
     const sent = this.current!
     const { displayName: display_name, graph: trigger } = sent
     const key = leftKeyOf(this.id)
-    if (!this.hasRead && key !== null) {
-      const left = JSON.stringify({ current: sent, origin: this.origin })
+    if (!endTurn && key !== null) {
+      const left = JSON.stringify({ current: sent, origin })
       const { isSaving, failure } = this.saver.getState()
       const mayArrive = this.isFresh() && !isSaving && failure === undefined && left.length <= LARGE
       this.hasLeft = this.isUndecided || !mayArrive
       if (this.hasLeft) writeStored('localStorage', key, left)
     }
     // Nobody has decided that this may take the place of what others have written.
-    if (!this.hasRead && this.isUndecided) throw new Error('It waits for a decision.')
-    this.hasRead = false
+    if (!endTurn && this.isUndecided) throw new Error('It waits for a decision.')
     try {
       await flowApi.update(this.id, { display_name, trigger, valid: isFlowGraphValid(trigger), notes: [] })
     } catch (thrown) {
       this.fail(thrown, undefined)
       throw thrown
     } finally {
-      this.endTurn()
+      endTurn?.()
     }
-    this.origin = { ...originOf(sent), ...(this.before && { before: this.before }) }
-    this.epoch += 1
+    this.origin = { ...originOf(sent), ...(origin && { before: origin.before ?? origin.known }) }
     this.heardAt = Date.now()
     if (this.hasLeft && key !== null) writeStored('localStorage', key, null)
     this.hasLeft = false
