@@ -54,6 +54,8 @@ function JamTranscriptDrawer({ open, onClose, jamId }: JamTranscriptDrawerProps)
     queryKey: (companyId) => queryKeys.jams.transcript(companyId, jamId),
     queryFn: () => jamsApi.getTranscript(jamId),
     enabled: open,
+    // A call may still go on.
+    staleTime: 0,
     retry: false,
   })
   const entries = transcript.data ?? NOTHING_SAID
