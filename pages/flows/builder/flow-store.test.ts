@@ -248,7 +248,8 @@ describe('a flow that others edit too', () => {
       await settle()
       await saves.at(-1)!.end()
     }
-    expect([store().displayName, store().conflict]).toEqual(['Digest of', null])
+    expect(names()).toEqual(['s3 Digest ', 's3 Digest o', 's3 Digest of'])
+    expect(store().conflict).toBeNull()
   })
 })
 
