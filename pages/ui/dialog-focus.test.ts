@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import { renderHook } from '@testing-library/react'
 import { expect, onTestFinished, test, vi } from 'vitest'
-import { usePageFocus } from './dialog-focus'
+import { noteChooser, useDialogFocus, usePageFocus } from './dialog-focus'
 
 test.each([
   ['in a browser', undefined, '/dms/d?messageId=m'],
@@ -19,4 +19,16 @@ test.each([
   expect(isLeftToPage()).toBe(false)
   history.pushState(null, '', page)
   expect(isLeftToPage()).toBe(true)
+})
+
+test('what was chosen for a dialog gives the focus back to its list’s button, however late the list goes', () => {
+  document.body.innerHTML = '<button>Secret</button><div role="listbox"><div tabindex="-1">New…</div></div>'
+  const [button, list] = document.body.children as Iterable<Element> as [HTMLElement, HTMLElement]
+  const { content } = renderHook(() => useDialogFocus()).result.current
+  noteChooser(button)
+  ;(list.firstElementChild as HTMLElement).focus()
+  content.onOpenAutoFocus(new Event('open'))
+  list.remove()
+  content.onCloseAutoFocus(new Event('close'))
+  expect(document.activeElement).toBe(button)
 })

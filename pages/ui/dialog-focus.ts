@@ -30,15 +30,16 @@ export function usePageFocus() {
   return { ref, onCloseAutoFocus }
 }
 
-/** Of the list in which something was chosen last: it is gone by the time that a dialog opens for the choice. */
+/** Of the list in which something was chosen last: it is gone, or going, when a dialog opens for the choice. */
 let chooser: Element | null = null
 
 export const noteChooser = (trigger: Element | null): void => {
   chooser = trigger
 }
 
-/** An entry of a menu is gone with it: the button that opened the menu stands for it. */
+/** An entry of a menu or a list is gone with it: the button that opened it stands for it. */
 function openerOf(focused: Element | null): Element | null {
+  if (focused === document.body || focused?.closest('[role=listbox]')) return chooser
   const menu = focused?.closest('[role=menu]')
   return menu ? document.getElementById(menu.getAttribute('aria-labelledby') ?? '') : focused
 }
@@ -64,7 +65,7 @@ export function useDialogFocus(focusesFields = true, isForm = false) {
     content: {
       ref: page.ref,
       onOpenAutoFocus: (event: Event) => {
-        opener.current = document.activeElement === document.body ? chooser : openerOf(document.activeElement)
+        opener.current = openerOf(document.activeElement)
         place.current = opener.current?.closest<HTMLElement>('[role$=dialog], aside, main') ?? null
         openedAt.current = event.timeStamp
         isWrittenIn.current = false
