@@ -35,6 +35,8 @@ export class AgentRun {
 
   noteSignOfLife(): void {
     this.lastSignAt = performance.now()
+    // It was only silent: nobody has to ask again.
+    if (this.core.state.error === NO_ANSWER) this.core.set({ error: null })
   }
 
   /** An agent that is at work is given up when it has been silent for too long, not when it takes long. */

@@ -277,6 +277,9 @@ test('an agent that says nothing is given up after the time that the screen allo
   await pass(2000)
   expect(engine.getSnapshot().isProcessing).toBe(false)
   expect(engine.getSnapshot().error).toContain("didn't respond in time")
+  backend.tellAgent('agent_message', { message_id: uuid(2), content: 'Here it is', delta: true })
+  await pass(300)
+  expect(engine.getSnapshot()).toMatchObject({ isStreaming: true, error: null })
 })
 
 test.each(['error frame', 'silence'])('after an %s the same can be asked again', async (failure) => {
