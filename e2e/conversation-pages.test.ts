@@ -274,14 +274,18 @@ test('people discuss what an agent has written beside it, and learn why replies 
   const page = await app.enter()
   await page.goto(`/p/${project_id}/${thread.id}`)
   await page.getByText('The new plan costs').hover()
-  const failing = { '/messages/threads/': 2, [`/messages/${project_id}`]: 1 }
-  for (const [path, times] of Object.entries(failing)) {
-    const order = { method: 'GET', path, times, status: 400, body: { error: 'The store is closed' } }
-    await fetch(`${app.practice.url}/practice/next-calls`, { method: 'POST', body: JSON.stringify(order) })
-  }
+  let isClosed = true
+  const isDiscussion = ({ pathname }: URL) =>
+    pathname.startsWith('/api/messages/') && !pathname.includes(thread.id)
+  await page.route(isDiscussion, (route) =>
+    isClosed && route.request().method() === 'GET'
+      ? route.fulfill({ status: 400, json: { error: 'The store is closed' } })
+      : route.continue(),
+  )
   await page.getByRole('button', { name: 'Discuss this message' }).click()
   const panel = page.getByRole('complementary', { name: 'Discussion' })
   await panel.getByText('The store is closed').waitFor()
+  isClosed = false
   await panel.getByRole('button', { name: 'Try again' }).click()
   await panel.getByText('Talk it over with your team.').waitFor()
 
