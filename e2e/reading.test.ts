@@ -34,8 +34,19 @@ async function threadOf(length: number) {
     page,
     messages,
     tell: (type: string, data: object) => world.announce.toSession(thread.session_id, { type, data }),
-    open: (messageId?: string) =>
-      page.goto(`/p/${project_id}/${thread.id}${messageId ? `?messageId=${messageId}` : ''}`),
+    /** Until then, what is told passes the page by. */
+    open: async (messageId?: string) => {
+      const isListening = new Promise<void>((resolve) => {
+        page.on('websocket', (socket) =>
+          socket.on('framereceived', ({ payload }) => {
+            const frame = String(payload)
+            if (frame.includes('"subscribed"') && frame.includes(thread.session_id)) resolve()
+          }),
+        )
+      })
+      await page.goto(`/p/${project_id}/${thread.id}${messageId ? `?messageId=${messageId}` : ''}`)
+      await isListening
+    },
   }
 }
 
