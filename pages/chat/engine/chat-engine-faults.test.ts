@@ -332,6 +332,27 @@ test.each([
   expect(backend.rows.map(({ content }) => content)).toEqual(['First', 'Then', 'Last'])
 })
 
+test('what a living line has swallowed goes out again, but not for ever', async () => {
+  const agent = new PlayedAgent(backend, randomOf(1))
+  const { onMessage } = backend
+  backend.connect()
+  const engine = open()
+  await pass(1000)
+  backend.onMessage = () => {}
+  void engine.operations.sendMessage({ content: 'First', invokesAgent: true })
+  await pass(1000)
+  expect(backend.received).toHaveLength(1)
+  await pass(300_000)
+  expect(backend.received).toHaveLength(2)
+
+  void engine.operations.sendMessage({ content: 'Then', invokesAgent: true })
+  await pass(1000)
+  backend.onMessage = onMessage
+  await pass(60_000)
+  expect(agent.isIdle).toBe(false)
+  expect(backend.rows).toMatchObject([{ content: 'Then' }])
+})
+
 test('whoever comes to a session that others have just left hears what was said in between', async () => {
   const agent = new PlayedAgent(backend, randomOf(1))
   backend.connect()

@@ -265,7 +265,9 @@ export class ChatEngine {
   private checkStall(): void {
     // A message without its echo may have been lost, or stored without a word.
     const waits = this.isAtWork || hasLocalEcho(this.core.messages) || this.history.isBehind
-    if (waits && Date.now() - this.core.lastActivityAt >= LONGEST_SILENCE) this.resyncNow('stall')
+    if (!waits || Date.now() - this.core.lastActivityAt < LONGEST_SILENCE) return
+    this.outgoing.noteSilence()
+    this.resyncNow('stall')
   }
 
   private readonly resyncNow = (reason: string): void => {

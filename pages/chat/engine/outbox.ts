@@ -21,6 +21,8 @@ interface WrittenMessage {
   payload: MessageFrame
   /** The connection that it went out on: none while it waits, -1 for what another run of the page may have sent. */
   epoch: number | undefined
+  /** It has gone out again on a connection that lives. */
+  isRepeated?: boolean
   /** It would be found again after the page has closed. */
   isStored: boolean
   /** The outbox that sends it, as long as its page lives. */
@@ -151,6 +153,18 @@ export class Outbox {
       } else if (message.epoch !== epoch && !evenInDoubt) break
     }
     return next
+  }
+
+  /**
+   * Nothing has answered what went out: it may be lost though the connection lives. Each message is doubted once, or one
+   * that the service refuses would go out for ever.
+   */
+  doubtSent(): void {
+    for (const message of this.messages.values()) {
+      if (!message || message.epoch === undefined || message.isRepeated) continue
+      message.epoch = FORMER_PAGE
+      message.isRepeated = true
+    }
   }
 
   /** What went out on an earlier connection waits again if it was lost, and is no longer waited for otherwise. */

@@ -282,6 +282,10 @@ export class OutgoingMessages {
     this.outbox?.delete((same?.find(({ row }) => row.id === rowId) ?? same?.[0])?.row.id)
   }
 
+  noteSilence(): void {
+    this.outbox?.doubtSent()
+  }
+
   /** Whether something of before that time went out on an earlier connection, and may have been lost. */
   hasDoubtsBefore(time: number): boolean {
     const epoch = this.session()?.status.reconnectEpoch
