@@ -30,6 +30,15 @@ export const writeStored = (area: StorageArea, key: string, text: string | null)
   tryToStore(area, key, text)
 }
 
+/** Calls back with what another window has stored under the key; null when it was removed. Answers the end of it. */
+export function onStoredElsewhere(key: string, listener: (text: string | null) => void): () => void {
+  const follow = (event: StorageEvent) => {
+    if (event.key === key) listener(event.newValue)
+  }
+  window.addEventListener('storage', follow)
+  return () => window.removeEventListener('storage', follow)
+}
+
 export const storedKeys = (area: StorageArea): string[] => {
   try {
     return Object.keys(globalThis[area] ?? {})

@@ -1,6 +1,6 @@
 import { type Ref, useCallback, useEffect, useImperativeHandle, useMemo, useRef, useState } from 'react'
 import { revealPiiPlaceholders } from '@/core/markup/pii'
-import { readStoredRecord } from '@/core/page-storage'
+import { onStoredElsewhere, readStoredRecord } from '@/core/page-storage'
 import {
   joinTexts,
   keepUnsentText,
@@ -180,12 +180,10 @@ export function ConversationComposer({
     if (edit && text === takenUp.current) cancelEdit()
   })
   useEffect(() => {
-    const listening = new AbortController()
-    const follow = ({ key, newValue }: StorageEvent) => {
-      if (key !== null && key === correctionKey && newValue === null) leaveCorrection()()
-    }
-    window.addEventListener('storage', follow, listening)
-    return () => listening.abort()
+    if (!correctionKey) return undefined
+    return onStoredElsewhere(correctionKey, (kept) => {
+      if (kept === null) leaveCorrection()()
+    })
   }, [correctionKey, leaveCorrection])
 
   // The agent has begun with the message, or somebody has removed it: what was typed since is a new one.

@@ -1,6 +1,6 @@
 /** What one window of the application changes at the service, the others read anew at once. */
-import { isRecord, parseJsonRecord } from '../json-record'
-import { writeStored } from '../page-storage'
+import { parseJsonRecord } from '../json-record'
+import { onStoredElsewhere, writeStored } from '../page-storage'
 import { queryClient } from './query-cache'
 import type { QueryKey } from './query-engine'
 
@@ -29,11 +29,8 @@ export async function outdate(...keys: QueryKey[]): Promise<void> {
 
 /** Calls back with each key that another window has marked. Returns the removal. */
 export function onOutdatedElsewhere(listener: (key: QueryKey) => void): () => void {
-  const follow = ({ key, newValue }: StorageEvent) => {
-    const told = key === STORAGE_KEY ? parseJsonRecord(newValue) : null
-    if (!isRecord(told) || !Array.isArray(told.keys)) return
-    for (const outdated of told.keys) if (Array.isArray(outdated)) listener(outdated)
-  }
-  window.addEventListener('storage', follow)
-  return () => window.removeEventListener('storage', follow)
+  return onStoredElsewhere(STORAGE_KEY, (text) => {
+    const keys = parseJsonRecord(text)?.keys
+    if (Array.isArray(keys)) keys.filter(Array.isArray).forEach((key) => listener(key))
+  })
 }

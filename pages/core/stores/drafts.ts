@@ -1,5 +1,5 @@
 import { useCallback, useEffect, useState } from 'react'
-import { readStored, storedKeys, tryToStore, writeStored } from '../page-storage'
+import { onStoredElsewhere, readStored, storedKeys, tryToStore, writeStored } from '../page-storage'
 import { createAtomStore } from './atom-store'
 
 const CONVERSATION = 'orvel:draft:conv:'
@@ -144,13 +144,8 @@ export function usePersistedDraft(
 
   // What is written in another window of the conversation goes on here.
   useEffect(() => {
-    const listening = new AbortController()
-    const follow = ({ key: changed, newValue }: StorageEvent) => {
-      if (key !== null && changed === key && !disabled)
-        setDraft({ key, text: ownPart(key, newValue ?? ''), isStored: true })
-    }
-    window.addEventListener('storage', follow, listening)
-    return () => listening.abort()
+    if (key === null || disabled) return undefined
+    return onStoredElsewhere(key, (text) => setDraft({ key, text: ownPart(key, text ?? ''), isStored: true }))
   }, [key, disabled])
 
   const setText = useCallback(

@@ -1,7 +1,7 @@
 import { createContext, type ReactNode, useMemo } from 'react'
 import { useProvided } from '../provided'
 import { type ColorThemeId, currentColorTheme } from './catalogue'
-import { useDocumentSetting } from './document-setting'
+import { useDocumentSetting } from './stored-setting'
 
 interface ColorThemeValue {
   colorTheme: ColorThemeId

@@ -1,7 +1,7 @@
 import { createContext, type ReactNode, useMemo } from 'react'
 import { useProvided } from '../provided'
 import { currentSpacingTheme, type SpacingThemeId } from './catalogue'
-import { useDocumentSetting } from './document-setting'
+import { useDocumentSetting } from './stored-setting'
 
 interface SpacingThemeValue {
   spacingTheme: SpacingThemeId

@@ -9,11 +9,9 @@ import {
   useSyncExternalStore,
 } from 'react'
 import { desktopBridge } from '../desktop/bridge'
-import { readStored, writeStored } from '../page-storage'
 import { isCallPath } from '../paths'
 import { useProvided } from '../provided'
-
-const STORAGE_KEY = 'theme'
+import { useStoredSetting } from './stored-setting'
 
 export type ThemeMode = 'light' | 'dark' | 'system'
 
@@ -64,31 +62,16 @@ export function useDarkWindow(isWanted: boolean): void {
 }
 
 export function ThemeModeProvider({ children }: { children: ReactNode }) {
-  const [theme, setMode] = useState(() => asMode(readStored('localStorage', STORAGE_KEY)))
+  const [theme, setTheme] = useStoredSetting('theme', asMode)
   const systemIsDark = useSyncExternalStore(onSystemScheme, () => systemScheme().matches)
   const [isKeptDark, keepDark] = useState(isCallWindow)
   const dark = isKeptDark || theme === 'dark' || (theme === 'system' && systemIsDark)
 
   useLayoutEffect(() => showMode(dark), [dark])
 
-  useEffect(() => {
-    const followOtherWindows = (event: StorageEvent) => {
-      if (event.key === STORAGE_KEY) setMode(asMode(event.newValue))
-    }
-    addEventListener('storage', followOtherWindows)
-    return () => removeEventListener('storage', followOtherWindows)
-  }, [])
-
   const value = useMemo<ThemeModeValue>(
-    () => ({
-      theme,
-      resolvedTheme: dark ? 'dark' : 'light',
-      setTheme: (mode) => {
-        writeStored('localStorage', STORAGE_KEY, mode)
-        setMode(mode)
-      },
-    }),
-    [theme, dark],
+    () => ({ theme, resolvedTheme: dark ? 'dark' : 'light', setTheme }),
+    [theme, dark, setTheme],
   )
   return (
     <DarkWindowContext value={keepDark}>

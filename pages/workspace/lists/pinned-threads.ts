@@ -2,7 +2,7 @@
 import { useEffect, useLayoutEffect, useMemo } from 'react'
 import { useProjects, useTopics } from '@/core/data/shared-lists'
 import { isRecord } from '@/core/json-record'
-import { readStoredList, writeStoredValue } from '@/core/page-storage'
+import { onStoredElsewhere, readStoredList, writeStoredValue } from '@/core/page-storage'
 import type { AgentThread, Topic } from '@/core/records'
 import { createAtomStore } from '@/core/stores/atom-store'
 import { PINNED_THREADS_KEY } from '../layout-constants'
@@ -122,12 +122,8 @@ export function usePinnedThreadsUpkeep(areThreadsLoaded: boolean): void {
   const storageKey = useWorkspaceKey(PINNED_THREADS_KEY)
   useLayoutEffect(() => {
     const read = () => pins.setState({ storageKey, entries: readPinnedThreads(storageKey) })
-    const follow = ({ key }: StorageEvent) => {
-      if (key === storageKey) read()
-    }
     read()
-    window.addEventListener('storage', follow)
-    return () => window.removeEventListener('storage', follow)
+    return onStoredElsewhere(storageKey, read)
   }, [storageKey])
 
   const { topics, isSuccess } = useTopics()
