@@ -3,7 +3,7 @@ import type { FlowActionSchema, FlowEdge, FlowGraph, FlowNode, FlowTriggerConfig
 import { isRecord, type JsonRecord } from '@/core/json-record'
 import { triggerStep } from '../steps/kinds/trigger'
 import { isTrigger, stepKind } from '../steps/step-kinds'
-import { triggerType } from '../steps/trigger-kinds'
+import { soundTriggerConfig, triggerType } from '../steps/trigger-kinds'
 
 function soundNode({ name, config, ...node }: FlowNode): FlowNode {
   const kind = stepKind(node.type)
@@ -40,7 +40,7 @@ const NEW_TRIGGER: FlowNode = {
   id: 'trigger_node',
   type: triggerStep.type,
   name: triggerStep.name,
-  config: { type: 'manual' },
+  config: soundTriggerConfig({}),
 }
 
 function ensureTriggerNode(stored: unknown): FlowGraph {

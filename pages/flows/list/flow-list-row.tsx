@@ -9,8 +9,9 @@ import { IconButton } from '@/ui/icon-button'
 import { Menu, MenuItem, MenuSeparator } from '@/ui/menu'
 import { Tooltip } from '@/ui/tooltip'
 import { TriggerKindIcon } from '../steps/step-tile'
+import { describeAppTrigger } from '../steps/trigger-kinds'
 import { FlowStatus } from './flow-status'
-import { type ListedFlow, triggerLine } from './listed-flow'
+import type { ListedFlow } from './listed-flow'
 import { RecentRunsStrip } from './recent-runs-strip'
 
 const MINUTE = 60_000
@@ -37,7 +38,7 @@ interface FlowListRowProps {
 
 export function FlowListRow({ listed, companyId, apps, isStarting, onRun, onDelete }: FlowListRowProps) {
   const { flow, name, trigger } = listed
-  const app = apps?.find(({ provider }) => provider === trigger?.trigger_ref?.provider)
+  const { type, line, logoUrl } = describeAppTrigger(trigger, apps)
   return (
     <tr>
       <td>
@@ -45,12 +46,12 @@ export function FlowListRow({ listed, companyId, apps, isStarting, onRun, onDele
           to={flowBuilderPath(flow.id)}
           className="group/name -mx-1.5 flex min-w-0 items-center gap-3 rounded-md px-1.5 py-1"
         >
-          <TriggerKindIcon type={trigger?.type} logoUrl={app?.logo_url || undefined} />
+          <TriggerKindIcon type={type} logoUrl={logoUrl} />
           <span className="min-w-0">
             <span className="block truncate font-medium underline-offset-2 group-hover/name:underline">
               {name}
             </span>
-            <span className="block truncate text-xs text-muted-foreground">{triggerLine(trigger, apps)}</span>
+            <span className="block truncate text-xs text-muted-foreground">{line}</span>
           </span>
         </Link>
       </td>

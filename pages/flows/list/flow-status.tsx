@@ -1,6 +1,5 @@
 /** Whether a flow starts by itself, and the switch for it where there is one. */
 import { outdateFlow } from '@/core/data/shared-lists'
-import { flowApi } from '@/core/endpoints/flows'
 import { schedulesApi } from '@/core/endpoints/schedules'
 import { changeEntry } from '@/core/query/list-changes'
 import { outdate } from '@/core/query/other-windows'
@@ -11,23 +10,17 @@ import type { Schedule } from '@/core/records'
 import { describeCron } from '@/core/schedule-timing'
 import { useEditSaver } from '@/core/use-edit-saver'
 import { cn } from '@/ui/cn'
-import { isTriggerArmable } from '../steps/trigger-kinds'
+import { triggerKind } from '../steps/trigger-kinds'
 import { FlowArmSwitch } from '../triggers/flow-arm-switch'
+import { TriggerSwitch } from '../triggers/trigger-switch'
 import type { ListedFlow } from './listed-flow'
 
 type StatusProps = ListedFlow & { companyId: string }
 
 export function FlowStatus(listed: StatusProps) {
-  switch (listed.trigger?.type) {
-    case 'webhook':
-      return <WebhookSwitch {...listed} />
-    case 'integration':
-      return <SubscriptionSwitch {...listed} />
-    case 'recurring':
-      return <ScheduleSwitch {...listed} />
-    default:
-      return <ManualStatus {...listed} />
-  }
+  const { switch: hasSwitch, ownsSchedule } = triggerKind(listed.trigger?.type)
+  if (hasSwitch) return <ArmSwitch {...listed} />
+  return ownsSchedule ? <ScheduleSwitch {...listed} /> : <ManualStatus {...listed} />
 }
 
 function ManualStatus({ isActive, enabledSchedule }: StatusProps) {
@@ -45,36 +38,20 @@ function ManualStatus({ isActive, enabledSchedule }: StatusProps) {
   )
 }
 
-/** Sends what the switch says, and waits for the list that tells of it. */
-function useArming(flowId: string, arm: (id: string, on: boolean) => Promise<unknown>) {
-  return useCachedMutation({
-    mutationFn: (on: boolean) => arm(flowId, on),
-    onSuccess: () => outdateFlow(flowId),
+function ArmSwitch({ flow, trigger, isActive }: StatusProps) {
+  const { isPending, mutate } = useCachedMutation({
+    mutationFn: (arm: () => Promise<unknown>) => arm(),
+    onSuccess: () => outdateFlow(flow.id),
   })
-}
-
-function WebhookSwitch({ flow }: StatusProps) {
-  const { isPending, mutate } = useArming(flow.id, flowApi.setWebhookEnabled)
   return (
-    <FlowArmSwitch
-      checked={flow.webhook_enabled === true}
-      disabled={!flow.webhook_configured}
-      disabledHint="Generate a webhook secret in the flow builder first"
+    <TriggerSwitch
+      flowId={flow.id}
+      trigger={trigger}
+      isOn={isActive}
+      hasAddress={flow.webhook_configured === true}
+      place="inList"
       pending={isPending}
-      onCheckedChange={(on) => mutate(on)}
-    />
-  )
-}
-
-function SubscriptionSwitch({ flow, trigger }: StatusProps) {
-  const { isPending, mutate } = useArming(flow.id, flowApi.setTriggerSubscriptionEnabled)
-  return (
-    <FlowArmSwitch
-      checked={flow.trigger_subscription_enabled === true}
-      disabled={!isTriggerArmable(trigger)}
-      disabledHint="Pick an integration event on this flow first"
-      pending={isPending}
-      onCheckedChange={(on) => mutate(on)}
+      onChange={mutate}
     />
   )
 }

@@ -1,7 +1,7 @@
 import { describe, expect, it } from 'vitest'
 import type { FlowRecord } from '@/core/endpoints/flows'
 import type { Schedule } from '@/core/records'
-import { filterFlows, listFlow, triggerLine } from './listed-flow'
+import { filterFlows, listFlow } from './listed-flow'
 
 const flow = (config: object, fields: Partial<FlowRecord> = {}): FlowRecord => ({
   id: 'f',
@@ -41,18 +41,5 @@ describe('a listed flow', () => {
     expect(found(' DIG ')).toEqual(['Digest'])
     expect(found('flow')).toEqual(['Untitled Flow'])
     expect(found('dig', 'active')).toEqual([])
-  })
-
-  it.each([
-    [{ type: 'integration', trigger_ref: { provider: 'mail', name: 'message_in' } }, 'Mail · New message'],
-    [{ type: 'integration', trigger_ref: { provider: 'mail' } }, 'Mail · No event picked'],
-    [{ type: 'integration', trigger_ref: { provider: 'git', name: 'issue_opened' } }, 'git · Issue Opened'],
-    [{ type: 'recurring' }, 'On a schedule'],
-    [{}, 'Manual trigger'],
-  ])('says of %j: %s', (config, line) => {
-    const apps = [
-      { provider: 'mail', provider_label: ' Mail ', triggers: [{ id: 'message_in', name: 'New message' }] },
-    ]
-    expect(triggerLine(listFlow(flow(config), []).trigger, apps)).toBe(line)
   })
 })

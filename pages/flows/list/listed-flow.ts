@@ -1,9 +1,9 @@
 /** What the list of flows says of each, by its record and the workspace's schedules. */
-import type { FlowRecord, FlowTriggerProvider } from '@/core/endpoints/flows'
+import type { FlowRecord } from '@/core/endpoints/flows'
 import type { FlowTriggerConfig } from '@/core/flow-graph'
 import type { Schedule } from '@/core/records'
 import { flowTriggerConfig, normalizeFlowGraph } from '../builder/stored-graph'
-import { describeTrigger, integrationTriggerLabel, isTriggerArmed } from '../steps/trigger-kinds'
+import { isTriggerArmed } from '../steps/trigger-kinds'
 
 export interface ListedFlow {
   flow: FlowRecord
@@ -53,17 +53,4 @@ export function filterFlows(
     ({ name, isActive }) =>
       (filter === 'all' || isActive === (filter === 'active')) && name.toLowerCase().includes(words),
   )
-}
-
-/** What starts the flow, in a line. */
-export function triggerLine(
-  trigger: FlowTriggerConfig | undefined,
-  apps: readonly FlowTriggerProvider[] | undefined,
-): string {
-  const { provider, name } = trigger?.trigger_ref ?? {}
-  const { type, title, subtitle } = describeTrigger(trigger, {
-    providerLabel: apps?.find((app) => app.provider === provider)?.provider_label?.trim(),
-    eventLabel: integrationTriggerLabel(apps, provider, name),
-  })
-  return type === 'integration' ? `${subtitle} · ${name ? title : 'No event picked'}` : title
 }

@@ -5,30 +5,18 @@ import { queryKeys } from '@/core/query/query-keys'
 import { useCachedQuery } from '@/core/query/use-cached-query'
 import { useFlowBuilderStore } from '../builder/flow-store'
 import { flowTriggerConfig } from '../builder/stored-graph'
-import { isTriggerArmable } from '../steps/trigger-kinds'
-import { FlowArmSwitch } from '../triggers/flow-arm-switch'
-
-/** Lets the trigger of the flow start it, or not, where there is something to switch. */
-export function BuilderArmSwitch({ flow }: { flow: FlowRecord }) {
-  const kind = useFlowBuilderStore(({ graph }) => flowTriggerConfig(graph)?.type)
-  if (kind !== 'webhook' && kind !== 'integration') return null
-  return (
-    <>
-      <span aria-hidden className="h-4 w-px shrink-0 bg-border" />
-      {kind === 'webhook' ? <WebhookArmSwitch flow={flow} /> : <SubscriptionArmSwitch flow={flow} />}
-    </>
-  )
-}
+import { isTriggerArmed, triggerKind } from '../steps/trigger-kinds'
+import { TriggerSwitch } from '../triggers/trigger-switch'
 
 /** The flow is saved first: what is armed is what the builder shows. */
-function useArming(flowId: string, arm: (on: boolean) => Promise<unknown>) {
+function useArming(flowId: string) {
   const [isPending, setPending] = useState(false)
-  const change = async (on: boolean) => {
+  const change = async (arm: () => Promise<unknown>) => {
     setPending(true)
     try {
       await useFlowBuilderStore.getState().saveFlow()
       if (useFlowBuilderStore.getState().saveError !== null) return
-      await arm(on)
+      await arm()
       await outdateFlow(flowId)
     } catch (thrown) {
       if (useFlowBuilderStore.getState().flowId === flowId)
@@ -40,34 +28,35 @@ function useArming(flowId: string, arm: (on: boolean) => Promise<unknown>) {
       setPending(false)
     }
   }
-  return { pending: isPending, onCheckedChange: (on: boolean) => void change(on) }
+  return { pending: isPending, onChange: (arm: () => Promise<unknown>) => void change(arm) }
 }
 
-function WebhookArmSwitch({ flow }: { flow: FlowRecord }) {
+/** Lets the trigger of the flow start it, or not, where there is something to switch. */
+export function BuilderArmSwitch({ flow }: { flow: FlowRecord }) {
+  const trigger = useFlowBuilderStore(({ graph }) => flowTriggerConfig(graph))
+  const kind = triggerKind(trigger?.type).switch
   const { data: webhook } = useCachedQuery({
     queryKey: queryKeys.flows.webhook(flow.id),
     queryFn: () => flowApi.getWebhook(flow.id),
+    enabled: kind?.needsAddress === true,
   })
-  const arming = useArming(flow.id, (enabled) => flowApi.setWebhookEnabled(flow.id, enabled))
+  const arming = useArming(flow.id)
+  if (!kind) return null
   return (
-    <FlowArmSwitch
-      {...arming}
-      checked={(webhook?.enabled ?? flow.webhook_enabled) === true}
-      disabled={!(webhook ? webhook.prefix : flow.webhook_configured)}
-      disabledHint="Generate a webhook secret first"
-    />
-  )
-}
-
-function SubscriptionArmSwitch({ flow }: { flow: FlowRecord }) {
-  const trigger = useFlowBuilderStore(({ graph }) => flowTriggerConfig(graph))
-  const arming = useArming(flow.id, (enabled) => flowApi.setTriggerSubscriptionEnabled(flow.id, enabled))
-  return (
-    <FlowArmSwitch
-      {...arming}
-      checked={flow.trigger_subscription_enabled === true}
-      disabled={!isTriggerArmable(trigger)}
-      disabledHint="Pick an integration event first"
-    />
+    <>
+      <span aria-hidden className="h-4 w-px shrink-0 bg-border" />
+      <TriggerSwitch
+        {...arming}
+        flowId={flow.id}
+        trigger={trigger}
+        isOn={isTriggerArmed({
+          cfg: trigger,
+          webhookEnabled: webhook?.enabled ?? flow.webhook_enabled,
+          triggerSubscriptionEnabled: flow.trigger_subscription_enabled,
+        })}
+        hasAddress={Boolean(webhook ? webhook.prefix : flow.webhook_configured)}
+        place="inBuilder"
+      />
+    </>
   )
 }

@@ -1,6 +1,5 @@
 import type { ReactNode } from 'react'
 import type { FlowTriggerConfig, FlowTriggerType } from '@/core/flow-graph'
-import { textValue } from '@/core/json-record'
 import { lookUp } from '@/core/look-up'
 import { Button } from '@/ui/button'
 import { useFlowBuilderStore } from '../builder/flow-store'
@@ -8,7 +7,7 @@ import { schemaFieldList, schemaFromFieldList } from '../graph/schema-fields'
 import { OutputStructureEditor } from '../inputs/output-structure-editor'
 import { useConnectedTriggers } from '../steps/connected-apps'
 import { TriggerKindIcon } from '../steps/step-tile'
-import { describeTrigger, integrationTriggerLabel, triggerType } from '../steps/trigger-kinds'
+import { describeAppTrigger, triggerType } from '../steps/trigger-kinds'
 import { IntegrationTriggerConfig } from './integration-trigger'
 import { Code, PanelForm, PanelNote, PanelSection, useStepConfig, type StepPanelProps } from './panel-parts'
 import { RecurringTriggerConfig } from './recurring-trigger'
@@ -64,16 +63,11 @@ export function TriggerConfigPanel({ node }: StepPanelProps) {
 }
 
 function TriggerHeader({ config, replace }: { config: FlowTriggerConfig; replace: () => void }) {
-  const { provider, name } = config.trigger_ref ?? {}
-  const { data: apps } = useConnectedTriggers(config.type === 'integration')
-  const app = apps?.find((one) => one.provider === provider)
-  const { type, title, subtitle } = describeTrigger(config, {
-    providerLabel: textValue(app?.provider_label),
-    eventLabel: integrationTriggerLabel(apps, provider, name),
-  })
+  const { data: apps } = useConnectedTriggers()
+  const { type, title, subtitle, logoUrl } = describeAppTrigger(config, apps)
   return (
     <div className="flex flex-wrap items-center gap-3 rounded-lg border border-border p-2.5">
-      <TriggerKindIcon type={type} logoUrl={app?.logo_url || undefined} />
+      <TriggerKindIcon type={type} logoUrl={logoUrl} />
       <div className="min-w-0 flex-auto">
         <p className="font-medium wrap-break-word">{title}</p>
         <p className="text-sm text-muted-foreground">{subtitle}</p>

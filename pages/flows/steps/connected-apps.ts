@@ -43,9 +43,8 @@ export const useConnectedActions = <Selected = FlowActionProvider[]>(
     ...(select && { select }),
   })
 
-export const useConnectedTriggers = (isNeeded = true) =>
+export const useConnectedTriggers = () =>
   useWorkspaceQuery({
-    enabled: isNeeded,
     queryKey: queryKeys.integrations.connectedTriggers,
     queryFn: () => flowTriggerApi.listConnected(),
     staleTime: FRESH_MS,

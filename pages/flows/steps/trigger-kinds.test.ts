@@ -2,6 +2,7 @@ import { describe, expect, it } from 'vitest'
 import type { FlowTriggerConfig } from '@/core/flow-graph'
 import {
   applyTriggerChoice,
+  describeAppTrigger,
   describeTrigger,
   isDefaultTriggerName,
   isTriggerArmable,
@@ -32,6 +33,19 @@ describe('a trigger', () => {
   ])('%j is described', (config, title, subtitle) =>
     expect(describeTrigger(config)).toMatchObject({ title, subtitle }),
   )
+
+  it.each([
+    [{ type: 'integration', trigger_ref: { provider: 'mail', name: 'message_in' } }, 'Mail · New message'],
+    [{ type: 'integration', trigger_ref: { provider: 'mail' } }, 'Mail · No event picked'],
+    [{ type: 'integration', trigger_ref: { provider: 'git', name: 'issue_opened' } }, 'git · Issue Opened'],
+    [{ type: 'recurring' }, 'On a schedule'],
+    [{}, 'Manual trigger'],
+  ])('%j reads %s in the list of flows', (config, line) => {
+    const apps = [
+      { provider: 'mail', provider_label: ' Mail ', triggers: [{ id: 'message_in', name: 'New message' }] },
+    ]
+    expect(describeAppTrigger(config, apps).line).toBe(line)
+  })
 
   it('keeps a name of its own', () =>
     expect([' Manual Trigger ', '', 'Nightly import'].map(isDefaultTriggerName)).toEqual([true, true, false]))

@@ -1,12 +1,15 @@
 /** What starts a flow. Each kind is one record: how it is named, looks, is chosen, checked and switched on. */
 import { CalendarClock, type LucideIcon, Play, Puzzle, Webhook, Zap } from 'lucide-react'
-import type { FlowTriggerProvider } from '@/core/endpoints/flows'
+import { flowApi, type FlowTriggerProvider } from '@/core/endpoints/flows'
 import type { FlowTriggerConfig, FlowTriggerType } from '@/core/flow-graph'
 import { isFilledText, isRecord, textValue } from '@/core/json-record'
 import { lookUp } from '@/core/look-up'
 import { humanizeIdentifier } from './humanize-identifier'
 import { isMcpProvider } from './mcp-provider'
 import { isBlank } from './step-kind'
+
+/** The kind of all events of apps. */
+export const EVENT_TRIGGER = 'integration'
 
 /** What somebody has picked to start the flow. */
 export interface TriggerChoice {
@@ -34,6 +37,18 @@ interface FlowSwitches {
   scheduled?: boolean | null | undefined
 }
 
+/** The switch of what waits for somebody outside. */
+interface TriggerSwitch {
+  isArmed: (flow: FlowSwitches) => boolean
+  /** Whether there is something behind it. */
+  isArmable: (config: FlowTriggerConfig) => boolean
+  /** The service must have made an address first. */
+  needsAddress?: true
+  arm: (flowId: string, enabled: boolean) => Promise<unknown>
+  /** What is to be done before it can be switched on, in the builder and in the list of flows. */
+  hint: Record<'inBuilder' | 'inList', string>
+}
+
 type TriggerSettings = { [Member in keyof FlowTriggerConfig]: FlowTriggerConfig[Member] | undefined }
 
 interface TriggerKind {
@@ -48,12 +63,11 @@ interface TriggerKind {
   settings?: (choice: TriggerChoice, current: FlowTriggerConfig | undefined) => TriggerSettings
   /** A sentence for each thing that is missing before it can start the flow. */
   check?: (config: FlowTriggerConfig) => string[]
-  /** Whether there is something behind its switch. Kinds without a switch have none. */
-  isArmable?: (config: FlowTriggerConfig) => boolean
-  isArmed: (flow: FlowSwitches) => boolean
+  /** Kinds without one are on while a schedule runs the flow. */
+  switch?: TriggerSwitch
+  /** The service makes that schedule from the trigger: to switch the flow is to switch it. */
+  ownsSchedule?: true
 }
-
-const hasSchedule = ({ scheduled }: FlowSwitches): boolean => scheduled === true
 
 /** In the order in which the trigger picker offers them. */
 const TRIGGER_KINDS: Readonly<Record<FlowTriggerType, TriggerKind>> = {
@@ -63,7 +77,6 @@ const TRIGGER_KINDS: Readonly<Record<FlowTriggerType, TriggerKind>> = {
     accent: 'bg-success/12 text-success',
     offer: 'Run from the builder or via API.',
     subtitle: () => 'Run from the builder',
-    isArmed: hasSchedule,
   },
   recurring: {
     title: 'On a schedule',
@@ -80,7 +93,7 @@ const TRIGGER_KINDS: Readonly<Record<FlowTriggerType, TriggerKind>> = {
       ...(isBlank(timezone) ? ['Timezone is required'] : []),
       ...(isBlank(project_id) ? ['Project is required'] : []),
     ],
-    isArmed: hasSchedule,
+    ownsSchedule: true,
   },
   webhook: {
     title: 'Webhook',
@@ -88,8 +101,16 @@ const TRIGGER_KINDS: Readonly<Record<FlowTriggerType, TriggerKind>> = {
     accent: 'bg-hue-violet/12 text-hue-violet',
     offer: 'Start this flow with an HTTP POST.',
     subtitle: () => 'HTTP POST',
-    isArmable: () => true,
-    isArmed: ({ webhookEnabled }) => webhookEnabled === true,
+    switch: {
+      isArmed: ({ webhookEnabled }) => webhookEnabled === true,
+      isArmable: () => true,
+      needsAddress: true,
+      arm: flowApi.setWebhookEnabled,
+      hint: {
+        inBuilder: 'Generate a webhook secret first',
+        inList: 'Generate a webhook secret in the flow builder first',
+      },
+    },
   },
   integration: {
     title: 'Integration event',
@@ -97,7 +118,7 @@ const TRIGGER_KINDS: Readonly<Record<FlowTriggerType, TriggerKind>> = {
     accent: 'bg-primary-soft text-primary',
     subtitle: ({ trigger_ref }, { providerLabel }) => providerLabel || trigger_ref?.provider || 'Integration',
     settings({ provider = '', name = '', inputSchema, outputSchema, connectionId }, current) {
-      const isSameApp = current?.type === 'integration' && current.trigger_ref?.provider === provider
+      const isSameApp = current?.type === EVENT_TRIGGER && current.trigger_ref?.provider === provider
       return {
         trigger_ref: { provider, name },
         output_schema: outputSchema,
@@ -116,8 +137,15 @@ const TRIGGER_KINDS: Readonly<Record<FlowTriggerType, TriggerKind>> = {
         ? ['Tool inputs must be fixed values, since a trigger has no earlier step to read from']
         : []
     },
-    isArmable: ({ trigger_ref }) => Boolean(trigger_ref?.provider && trigger_ref.name),
-    isArmed: ({ triggerSubscriptionEnabled }) => triggerSubscriptionEnabled === true,
+    switch: {
+      isArmed: ({ triggerSubscriptionEnabled }) => triggerSubscriptionEnabled === true,
+      isArmable: ({ trigger_ref }) => Boolean(trigger_ref?.provider && trigger_ref.name),
+      arm: flowApi.setTriggerSubscriptionEnabled,
+      hint: {
+        inBuilder: 'Pick an integration event first',
+        inList: 'Pick an integration event on this flow first',
+      },
+    },
   },
 }
 
@@ -127,7 +155,6 @@ const unknownTrigger = (type: string): TriggerKind => ({
   icon: Puzzle,
   accent: 'bg-hue-slate/12 text-foreground',
   subtitle: () => 'This version can’t change it',
-  isArmed: hasSchedule,
 })
 
 /** Flows of the past say "cron": what ran them then is a schedule of the workspace now. */
@@ -149,13 +176,31 @@ interface TriggerDescription {
   type: string
   title: string
   subtitle: string
+  /** All of it in one. */
+  line: string
 }
 
 export function describeTrigger(config: Config, labels: TriggerLabels = {}): TriggerDescription {
-  const { title, subtitle } = triggerKind(config?.type)
+  const kind = triggerKind(config?.type)
   const { name } = config?.trigger_ref ?? {}
-  const event = config?.type === 'integration' && (labels.eventLabel || (name && humanizeIdentifier(name)))
-  return { type: triggerType(config?.type), title: event || title, subtitle: subtitle(config ?? {}, labels) }
+  const isEvent = config?.type === EVENT_TRIGGER
+  const title = (isEvent && (labels.eventLabel || (name && humanizeIdentifier(name)))) || kind.title
+  const subtitle = kind.subtitle(config ?? {}, labels)
+  const line = isEvent ? `${subtitle} · ${name ? title : 'No event picked'}` : title
+  return { type: triggerType(config?.type), title, subtitle, line }
+}
+
+type Apps = readonly FlowTriggerProvider[] | null | undefined
+
+/** The same in the words of the connected apps, with the logo of the one that it belongs to. */
+export function describeAppTrigger(config: Config, apps: Apps) {
+  const { provider, name } = config?.trigger_ref ?? {}
+  const app = apps?.find((one) => one.provider === provider)
+  const labels = {
+    providerLabel: textValue(app?.provider_label),
+    eventLabel: integrationTriggerLabel(apps, provider, name),
+  }
+  return { ...describeTrigger(config, labels), logoUrl: app?.logo_url || undefined }
 }
 
 const STOCK_NAMES = new Set(['', 'trigger', ...BUILTIN_TRIGGERS.map(({ label }) => label.toLowerCase())])
@@ -165,7 +210,7 @@ export const isDefaultTriggerName = (name: string): boolean => STOCK_NAMES.has(n
 
 /** None without an event. */
 export function integrationTriggerLabel(
-  apps: readonly FlowTriggerProvider[] | null | undefined,
+  apps: Apps,
   provider: string | null | undefined,
   eventId: string | null | undefined,
 ): string | undefined {
@@ -184,7 +229,7 @@ export function applyTriggerChoice(
     name: choice.label || (choice.name ? humanizeIdentifier(choice.name) : title),
     config: {
       type: choice.kind,
-      input_schema: current?.type === 'integration' ? undefined : current?.input_schema,
+      input_schema: current?.type === EVENT_TRIGGER ? undefined : current?.input_schema,
       schedule: undefined,
       trigger_ref: undefined,
       output_schema: undefined,
@@ -197,14 +242,14 @@ export function applyTriggerChoice(
 
 /** Whether there is a switch for it, and something behind the switch. */
 export const isTriggerArmable = (config: Config): boolean =>
-  triggerKind(config?.type).isArmable?.(config ?? {}) ?? false
+  triggerKind(config?.type).switch?.isArmable(config ?? {}) ?? false
 
 export const isTriggerArmed = ({ cfg, ...flow }: FlowSwitches & { cfg: Config }): boolean =>
-  triggerKind(cfg?.type).isArmed(flow)
+  triggerKind(cfg?.type).switch?.isArmed(flow) ?? flow.scheduled === true
 
 /** The JSON schema of what a run is given. */
 export const triggerInputSchema = (config: Config): unknown =>
-  (config?.type === 'integration' ? config.output_schema : undefined) ?? config?.input_schema
+  (config?.type === EVENT_TRIGGER ? config.output_schema : undefined) ?? config?.input_schema
 
 /** Members that are records, with those of their own members that are texts. */
 const RECORDS: Readonly<Record<string, readonly string[]>> = {

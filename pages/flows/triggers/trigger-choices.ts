@@ -3,7 +3,7 @@ import type { FlowTriggerProvider } from '@/core/endpoints/flows'
 import { textValue } from '@/core/json-record'
 import { humanizeIdentifier } from '../steps/humanize-identifier'
 import { isMcpProvider } from '../steps/mcp-provider'
-import { BUILTIN_TRIGGERS, type TriggerChoice } from '../steps/trigger-kinds'
+import { BUILTIN_TRIGGERS, EVENT_TRIGGER, type TriggerChoice } from '../steps/trigger-kinds'
 
 export interface AppEvent {
   key: string
@@ -35,7 +35,7 @@ export function integrationTriggerGroup(app: FlowTriggerProvider): AppEvents {
       logoUrl,
       providerLabel,
       pick: {
-        kind: 'integration',
+        kind: EVENT_TRIGGER,
         provider,
         providerLabel,
         name: id,
