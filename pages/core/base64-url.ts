@@ -1,3 +1,5 @@
+import { base64ToBytes } from './file-text'
+
 /** Bytes as text that is safe in addresses: base64url without padding. */
 export const bytesToBase64Url = (bytes: Uint8Array): string =>
   btoa(Array.from(bytes, (byte) => String.fromCharCode(byte)).join(''))
@@ -6,6 +8,4 @@ export const bytesToBase64Url = (bytes: Uint8Array): string =>
     .replaceAll('=', '')
 
 export const base64UrlToBytes = (text: string): Uint8Array<ArrayBuffer> =>
-  Uint8Array.from(atob(text.replaceAll('-', '+').replaceAll('_', '/')), (character) =>
-    character.charCodeAt(0),
-  )
+  base64ToBytes(text.replaceAll('-', '+').replaceAll('_', '/'))

@@ -1,16 +1,11 @@
 /** The routes of skills, and what their pages are called. */
+import { capitalizeWords } from './capitalize'
 import { ROUTES } from './paths'
 
 const BELOW_SKILLS = `${ROUTES.SKILLS}/`
 
-/** "ab-testing" reads "Ab Testing". */
-export const formatSkillName = (name: string): string =>
-  name
-    .split(/[-_]/)
-    .map((word) => word.charAt(0).toUpperCase() + word.slice(1))
-    .join(' ')
-
-export const formatSkillCategory = formatSkillName
+export const formatSkillName = capitalizeWords
+export const formatSkillCategory = capitalizeWords
 
 /** The slash between category and name stays one. */
 export const skillDetailPath = (slug: string): string => BELOW_SKILLS + slug

@@ -1,5 +1,6 @@
 /** Files on their way into a message, and the names under which agents find them in the project. */
 import { chatFilesApi } from '@/core/endpoints/chat-files'
+import { base64ToBytes } from '@/core/file-text'
 import { fileMentionToken } from '@/core/markup/mentions'
 
 const ATTACHMENTS_FOLDER = '.orvel/attachments'
@@ -65,8 +66,9 @@ export function fileFromDataUrl(dataUrl: string, baseName: string): File | null 
   const [, type, data] = IMAGE_DATA_URL.exec(dataUrl) ?? []
   if (!type || !data) return null
   try {
-    const bytes = Uint8Array.from(atob(data), (letter) => letter.charCodeAt(0))
-    return new File([bytes], `${baseName}.${type === 'png' ? 'png' : 'jpg'}`, { type: `image/${type}` })
+    return new File([base64ToBytes(data)], `${baseName}.${type === 'png' ? 'png' : 'jpg'}`, {
+      type: `image/${type}`,
+    })
   } catch {
     // Broken base64 is no picture.
     return null

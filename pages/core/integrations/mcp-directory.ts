@@ -2,6 +2,7 @@
  * The tool servers of the catalogue by id and name. Whoever shows the work of agents needs these; all else about the
  * servers is in `mcp-catalog.ts`, which loads with the screens where people connect them.
  */
+import { capitalizeWords } from '../capitalize'
 import { avatarColor } from '../theme/avatar-color'
 
 export interface McpListing {
@@ -134,16 +135,10 @@ const mcpLogoFor = (id: string, name = id): string => {
   return file ? `/mcp-logos/${file}.svg` : monogram(service, name)
 }
 
-const titleOf = (id: string): string =>
-  id
-    .split('_')
-    .map((word) => word.charAt(0).toUpperCase() + word.slice(1))
-    .join(' ')
-
 export const mcpDirectory: readonly McpListing[] = ROWS.trim()
   .split(/,\s+/)
   .map((row) => {
-    const [id = '', name = titleOf(id)] = row.replaceAll(/\s+/g, ' ').split('=')
+    const [id = '', name = capitalizeWords(id)] = row.replaceAll(/\s+/g, ' ').split('=')
     return {
       id,
       name,

@@ -2,6 +2,7 @@
  * What the names of configured tool servers and of their tools mean. The first server of a catalog row bears the
  * row's id, a further one "<id>_<label>", and agents call a tool by "mcp_<server>_<tool>".
  */
+import { capitalize } from '../capitalize'
 import { findMcpListing, type McpListing, mcpDirectory } from './mcp-directory'
 
 /** The provider under which configured servers stand among the integration connections. */
@@ -30,13 +31,7 @@ const catalogIds = mcpDirectory.map(({ id }) => id)
 export const findMcpServerByPrefix = (name: string): McpListing | undefined =>
   findMcpListing(longestPrefix(name, catalogIds))
 
-const humanizeToolName = (name: string): string => {
-  const words = name
-    .split(/[_-]+/)
-    .filter((word) => word !== '')
-    .join(' ')
-  return words.charAt(0).toUpperCase() + words.slice(1)
-}
+const humanizeToolName = (name: string): string => capitalize(name.replaceAll(/[_-]+/g, ' ').trim())
 
 export const mcpServerDisplayName = (name: string): string => {
   const named = findMcpListing(name)

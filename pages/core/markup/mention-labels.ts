@@ -1,5 +1,6 @@
 /** How a mention reads, from the lists of the workspace that the caller has at hand. */
 import { shownFileName } from './shown-file-name'
+import { capitalizeWords } from '../capitalize'
 import { lookUp } from '../look-up'
 import { ROUTES } from '../paths'
 import { browserTabLabel, chromeTabLabel, parseBrowserTabRef } from './browser-tabs'
@@ -46,12 +47,7 @@ export const findConnection = <Connection extends MentionConnection>(
   return withId.find((connection) => connection.provider === provider) ?? withId[0]
 }
 
-export const titleCaseProvider = (slug: string): string =>
-  slug
-    .split(/[-_]+/)
-    .filter((word) => word !== '')
-    .map((word) => word[0]!.toUpperCase() + word.slice(1).toLowerCase())
-    .join(' ')
+export const titleCaseProvider = (slug: string): string => capitalizeWords(slug.toLowerCase())
 
 export const connectionLabel = (
   connections: readonly MentionConnection[],

@@ -1,4 +1,4 @@
-import { Predicate } from 'effect'
+import { isRecord, textOf } from '../json-record'
 
 /** One JSON object of the realtime socket. */
 export interface RealtimeFrame {
@@ -20,21 +20,21 @@ const COMPANY_TYPES = new Set<unknown>([
   'jam_transcript',
 ])
 
-const textOf = (value: unknown): string => (typeof value === 'string' ? value : '')
+const wordOf = (value: unknown): string => textOf(value) ?? ''
 
 /**
  * The registry keys whose listeners a frame is for, the frame's own key first. What happens in a subagent's
  * session also reaches those who listen to the session that started it.
  */
 export function routeFrameKeys(frame: RealtimeFrame): string[] {
-  const channel = textOf(frame.channel) || (COMPANY_TYPES.has(frame.type) ? 'company' : 'chat')
-  if (channel === 'company') return [channelKey('company', textOf(frame.project_id))]
+  const channel = wordOf(frame.channel) || (COMPANY_TYPES.has(frame.type) ? 'company' : 'chat')
+  if (channel === 'company') return [channelKey('company', wordOf(frame.project_id))]
   if (channel === 'user') return ['user:global']
 
-  const data = Predicate.isObject(frame.data) ? frame.data : {}
-  const child = textOf(data.session_id)
-  const parent = textOf(data.parent_session_id)
-  const own = textOf(frame.chat_session_id) || textOf(frame.session_id)
+  const data = isRecord(frame.data) ? frame.data : {}
+  const child = wordOf(data.session_id)
+  const parent = wordOf(data.parent_session_id)
+  const own = wordOf(frame.chat_session_id) || wordOf(frame.session_id)
   const primary = channelKey(channel, own || parent || child)
   if (channel !== 'chat' || parent === '' || child === '' || parent === child) return [primary]
   return [...new Set([primary, channelKey('chat', parent), channelKey('chat', child)])]

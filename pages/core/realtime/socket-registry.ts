@@ -1,5 +1,5 @@
-import { Predicate } from 'effect'
 import { desktopBridge } from '../desktop/bridge'
+import { parseJsonRecord } from '../json-record'
 import { channelKey, primaryFrameKey, type RealtimeFrame, routeFrameKeys } from './frame-routes'
 
 export type RealtimeListener = (text: string, frame: RealtimeFrame) => void
@@ -161,7 +161,7 @@ export class SocketRegistry {
   }
 
   handleMessage(text: string): void {
-    const frame = parseFrame(text)
+    const frame = parseJsonRecord(text)
     if (!frame) return
     if (frame.channel === 'user') {
       deliver(text, frame, [...this.userHandlers])
@@ -260,16 +260,6 @@ export class SocketRegistry {
   private cancelUnsubscribe(id: string): void {
     this.hooks.clearTimer(this.unsubscribeTimers.get(id))
     this.unsubscribeTimers.delete(id)
-  }
-}
-
-function parseFrame(text: string): RealtimeFrame | undefined {
-  try {
-    const frame: unknown = JSON.parse(text)
-    return Predicate.isObject(frame) ? frame : undefined
-  } catch {
-    // Half a frame tells nothing.
-    return undefined
   }
 }
 

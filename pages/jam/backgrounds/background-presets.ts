@@ -1,4 +1,5 @@
 /** The pictures that ship with the pages: "jam-backgrounds/<group>/<number>-<words>.jpg". */
+import { capitalizeWords } from '@/core/capitalize'
 
 interface BackgroundPreset {
   id: string
@@ -26,13 +27,7 @@ const GROUPS = [
 ]
 
 /** "01-floating-shelf" is called "Floating Shelf". */
-const presetName = (id: string): string =>
-  id
-    .replace(/^\d+-/, '')
-    .split('-')
-    .filter(Boolean)
-    .map((word) => word[0]!.toUpperCase() + word.slice(1))
-    .join(' ') || id
+const presetName = (id: string): string => capitalizeWords(id.replace(/^\d+-/, '')) || id
 
 export const backgroundPresetGroups: readonly BackgroundPresetGroup[] = GROUPS.map((group) => ({
   ...group,

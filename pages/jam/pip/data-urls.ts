@@ -1,4 +1,5 @@
 /** Pictures as texts, which is how they pass between the windows of the desktop. */
+import { base64ToBytes } from '@/core/file-text'
 
 export const dataUrlOf = (blob: Blob): Promise<string> =>
   new Promise((resolve, reject) => {
@@ -14,5 +15,5 @@ export const dataUrlOf = (blob: Blob): Promise<string> =>
 export function fileOfDataUrl(dataUrl: string, name: string): File {
   const [head = '', body = ''] = dataUrl.split(',', 2)
   const type = /^data:([^;,]+)/.exec(head)?.[1] ?? 'image/png'
-  return new File([Uint8Array.from(atob(body), (letter) => letter.charCodeAt(0))], name, { type })
+  return new File([base64ToBytes(body)], name, { type })
 }
