@@ -14,7 +14,7 @@ import type {
   RequestName,
 } from './bridge'
 import type { ComputerUse } from './computer-use/computer-use'
-import type { BrowserAgentHost } from './browser/agent'
+import type { BrowserMcpServer } from './browser/agent/mcp-server'
 import type { BrowserManager } from './browser/browser-manager'
 import { createHostBridge } from './ipc-trust'
 import type { LocalAgents } from './agents/local-agent'
@@ -45,7 +45,7 @@ export interface Host {
   trayController: TrayController | null
   novuBackground: NovuBackground | null
   browser: BrowserManager | null
-  browserAgents: BrowserAgentHost | null
+  browserAgents: Pick<BrowserMcpServer, 'service' | 'getInfo' | 'stop'> | null
   computerUse: ComputerUse | null
   /** Keeps telling Chrome's side that the application runs. */
   presenceTimer: NodeJS.Timeout | undefined

@@ -1,11 +1,153 @@
-/** What the host's servers for local agents share. They listen on this machine's own address alone. */
+/**
+ * The host's servers for local agents: JSON-RPC on this machine's own address. They answer nobody without their token,
+ * and tell the other programs of this user where they are as long as they listen.
+ */
+import { mkdirSync, rmSync } from 'node:fs'
 import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http'
+import { join } from 'node:path'
+
+import { hasLoopbackToken, newLoopbackToken } from './loopback-auth'
+import { writePrivateFile } from './private-file'
 
 const PORTS_TO_TRY = 20
 const LARGEST_BODY = 8 * 1024 * 1024
 
-/** Takes the first free port from the given one on. Fails with the reason of the last one. */
-export async function listenOnLoopback(
+export interface LoopbackInfo {
+  url: string
+  token: string
+  port: number
+}
+
+interface RpcRequest {
+  id?: unknown
+  method?: unknown
+  params?: unknown
+}
+
+export type RpcOutcome =
+  | { result: unknown }
+  | { error: { code: number; message: string; data?: { code: string } } }
+
+interface ServerIdentity {
+  /** In front of its lines in the log. */
+  tag: string
+  /** By which its token may come, beside the usual one. */
+  tokenHeader: string
+  /** The file that tells where it is, and what stands there beside the address. */
+  stateFile: string
+  about: object
+  homePath: string
+}
+
+export abstract class LoopbackServer {
+  readonly #token = newLoopbackToken()
+  #server: Server | null = null
+  #info: LoopbackInfo | null = null
+  #starting: Promise<LoopbackInfo> | null = null
+  isStopped = false
+
+  constructor(private readonly identity: ServerIdentity) {}
+
+  /** What it says of itself to whoever asks. */
+  protected abstract health(isAuthorized: boolean): object | Promise<object>
+
+  /** None for a notification that gets no answer. The signal tells that the caller has gone. */
+  protected abstract answer(method: string, params: unknown, signal: AbortSignal): Promise<RpcOutcome | null>
+
+  getInfo(): LoopbackInfo | null {
+    return this.#info
+  }
+
+  /** Takes the first free port from the given one on. Whoever asks meanwhile, or later, gets the same answer. */
+  start(firstPort: number): Promise<LoopbackInfo> {
+    this.#starting ??= this.#bind(firstPort).catch((error) => {
+      this.#starting = null
+      throw error
+    })
+    return this.#starting
+  }
+
+  async #bind(firstPort: number): Promise<LoopbackInfo> {
+    const { server, port } = await listen(firstPort, (...exchange) => this.handle(...exchange))
+    if (this.isStopped) {
+      server.close()
+      throw new Error('The server was closed while it started')
+    }
+    this.#server = server
+    this.#info = { url: `http://127.0.0.1:${port}/mcp`, token: this.#token, port }
+    this.#writeStateFile(this.#info)
+    return this.#info
+  }
+
+  /** For good. Requests that are open run to their end. */
+  stop(): void {
+    this.isStopped = true
+    this.#server?.close()
+    this.#info = null
+    try {
+      rmSync(this.#statePath, { force: true })
+    } catch {
+      // The next run writes it anew.
+    }
+  }
+
+  get #statePath(): string {
+    return join(this.identity.homePath, '.orvel', this.identity.stateFile)
+  }
+
+  #writeStateFile(info: LoopbackInfo): void {
+    const { tag, about, homePath } = this.identity
+    const state = { ...info, ...about, pid: process.pid, updatedAt: Date.now() }
+    try {
+      mkdirSync(join(homePath, '.orvel'), { recursive: true, mode: 0o700 })
+      writePrivateFile(this.#statePath, JSON.stringify(state, null, 2))
+    } catch (error) {
+      console.warn(`${tag} failed to write state file`, error)
+    }
+  }
+
+  protected async handle(request: IncomingMessage, response: ServerResponse): Promise<void> {
+    // Without its query, exactly as the client wrote it.
+    const path = request.url?.split('?')[0] || '/'
+    const isAuthorized = hasLoopbackToken(request, this.#token, this.identity.tokenHeader)
+    if (path === '/health') sendJson(response, 200, await this.health(isAuthorized))
+    else if (path !== '/mcp' && path !== '/') sendJson(response, 404, { error: 'not found' })
+    else if (!isAuthorized) sendJson(response, 401, { error: 'unauthorized' })
+    else await this.handleAuthorized(request, response)
+  }
+
+  protected async handleAuthorized(request: IncomingMessage, response: ServerResponse): Promise<void> {
+    if (request.method !== 'POST') {
+      sendJson(response, 405, { error: 'method not allowed' })
+      return
+    }
+    const caller = new AbortController()
+    response.once('close', () => caller.abort())
+    const body = await readBody(request).catch(() => null)
+    if (body === null) {
+      sendJson(response, 400, { error: 'bad body' })
+      return
+    }
+    let message: RpcRequest | null
+    try {
+      message = JSON.parse(body)
+    } catch {
+      sendJson(response, 400, { jsonrpc: '2.0', id: null, error: { code: -32700, message: 'Parse error' } })
+      return
+    }
+    const { id = null, method, params } = message ?? {}
+    const outcome = await this.answer(typeof method === 'string' ? method : '', params, caller.signal).catch(
+      (error) => ({
+        error: { code: -32000, message: error instanceof Error ? error.message : String(error) },
+      }),
+    )
+    if (outcome) sendJson(response, 200, { jsonrpc: '2.0', id, ...outcome })
+    else response.writeHead(204).end()
+  }
+}
+
+/** Fails with the reason of the last port. */
+async function listen(
   firstPort: number,
   answer: (request: IncomingMessage, response: ServerResponse) => Promise<void>,
 ): Promise<{ server: Server; port: number }> {
@@ -33,13 +175,8 @@ export async function listenOnLoopback(
   throw failure
 }
 
-export const mcpUrl = (port: number): string => `http://127.0.0.1:${port}/mcp`
-
-/** The path without its query, exactly as the client wrote it. */
-export const pathOf = ({ url }: IncomingMessage): string => url?.split('?')[0] || '/'
-
 /** A client that sends more than any call has is cut off. */
-export async function readBody(request: IncomingMessage): Promise<string> {
+async function readBody(request: IncomingMessage): Promise<string> {
   const chunks: Buffer[] = []
   let size = 0
   for await (const chunk of request as AsyncIterable<Buffer>) {

@@ -7,9 +7,8 @@ import { PassThrough } from 'node:stream'
 
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 
-import type { BrowserAgentHost } from '../browser/agent'
 import { createLocalAgents } from './local-agent'
-import { pageBridge, testHost, testWindow } from '../testing'
+import { pageBridge, testHost, type TestHost, testWindow } from '../testing'
 
 let folder = ''
 beforeEach(() => {
@@ -119,7 +118,7 @@ test('an agent learns what it needs from its environment', async () => {
     WORKSPACE_RPC_ADDR: 'rpc:1',
   })
   const info = { url: 'U', token: 'T', port: 1, catalogVersion: 'V' }
-  host.browserAgents = { getInfo: () => info } as BrowserAgentHost
+  host.browserAgents = { getInfo: () => info } as TestHost['browserAgents']
   const { env } = await startOne()
   expect(env).toMatchObject({
     LANG: 'de',

@@ -4,8 +4,9 @@
  */
 import type { ComputerUsePermissions, ComputerUseStatus, OperationResult } from '../bridge'
 import type { Host } from '../host'
+import type { LoopbackInfo } from '../loopback-server'
 import { CUA_DRIVER_VERSION, toolServerPort } from '../settings'
-import { ComputerBridge, type ComputerMcpInfo } from './cua/bridge'
+import { ComputerBridge } from './cua/bridge'
 import { CuaDriverHost, orvelHostBundleId } from './cua/driver-host'
 import { createCuaInstall } from './cua/install'
 import { createCuaSdkLoader } from './cua/sdk'
@@ -25,7 +26,7 @@ const OWN_BUNDLE_IDS = ['com.orvel.app', 'com.orvel.app-uat', 'com.orvel.crewhar
 type WithStatus = { status: ComputerUseStatus }
 
 /** What a new agent is told. */
-interface AgentComputerMcpInfo extends ComputerMcpInfo {
+interface AgentComputerMcpInfo extends LoopbackInfo {
   version: string
   backend: 'cua'
 }
@@ -57,13 +58,13 @@ export class ComputerUse {
     removeLegacyComputerUseHelperApps(this.#facts)
     const host = this.#getHost()
     this.#bridge = new ComputerBridge(host, {
-      port: toolServerPort(this.application.env) + 1,
       homePath: this.#facts.homePath,
       self: this.#selfIdentity(),
       readiness: () => this.#notReadyReason(),
     })
     try {
-      await this.#bridge.listen()
+      const { url } = await this.#bridge.start(toolServerPort(this.application.env) + 1)
+      console.log(`[computer-bridge] listening on ${url}`)
     } catch (error) {
       console.warn('[computer-use] bridge failed to bind', error)
       return
@@ -236,7 +237,7 @@ export class ComputerUse {
   }
 
   async shutdownComputerUse(): Promise<void> {
-    this.#bridge?.close()
+    this.#bridge?.stop()
     this.#bridge = null
     await this.#host?.dispose()
     this.#host = null

@@ -4,7 +4,7 @@ import { join } from 'node:path'
 
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 
-import type { BrowserMcpInfo } from '../../bridge'
+import type { LoopbackInfo } from '../../loopback-server'
 import { freePort } from '../../testing'
 import type { BrowserManager } from '../browser-manager'
 import { BrowserMcpServer } from './mcp-server'
@@ -12,7 +12,7 @@ import { BrowserAgentService } from './service'
 
 let homePath = ''
 let server: BrowserMcpServer
-let info: BrowserMcpInfo
+let info: LoopbackInfo
 beforeEach(async () => {
   vi.spyOn(console, 'log').mockReturnValue()
   homePath = mkdtempSync(join(tmpdir(), 'orvel-browser-'))

@@ -64,21 +64,20 @@ beforeEach(async () => {
   driver = new FakeDriver()
   notReady = null
   bridge = new ComputerBridge(driver, {
-    port: firstPort,
     homePath,
     self: { pids: new Set([1]), bundleIds: new Set() },
     readiness: async () => notReady,
   })
 })
 afterEach(async () => {
-  bridge.close()
+  bridge.stop()
   await new Promise((resolve) => taken.close(resolve))
   vi.restoreAllMocks()
   rmSync(homePath, { recursive: true })
 })
 
 async function send(path: string, { token = true, ...init }: RequestInit & { token?: boolean } = {}) {
-  const info = await bridge.listen()
+  const info = await bridge.start(firstPort)
   const headers = token ? { Authorization: `Bearer ${info.token}` } : undefined
   const response = await fetch(new URL(path, info.url), { headers, ...init })
   const text = await response.text()
@@ -94,7 +93,7 @@ test('listens beside a taken port, and tells others of this user where', async (
   mkdirSync(join(homePath, '.orvel'))
   const stateFile = join(homePath, '.orvel', 'computer-mcp.json')
   writeFileSync(stateFile, 'left by an earlier run', { mode: 0o644 })
-  const [info, same] = await Promise.all([bridge.listen(), bridge.listen()])
+  const [info, same] = await Promise.all([bridge.start(firstPort), bridge.start(firstPort)])
   expect(same).toBe(info)
   expect(info.port).toBeGreaterThan(firstPort)
   expect(info).toEqual({
@@ -109,13 +108,13 @@ test('listens beside a taken port, and tells others of this user where', async (
     pid: process.pid,
     updatedAt: expect.any(Number),
   })
-  bridge.close()
+  bridge.stop()
   expect([existsSync(stateFile), bridge.getInfo()]).toEqual([false, null])
 })
 
 test('closed while it looks for a port, it leaves none open', async () => {
-  const listening = bridge.listen()
-  bridge.close()
+  const listening = bridge.start(firstPort)
+  bridge.stop()
   await expect(listening).rejects.toThrow('closed')
 })
 
@@ -234,7 +233,7 @@ describe('a tool call', () => {
 
   test('is given up when its caller goes away', async () => {
     driver.answer = new Promise(() => {})
-    const { url, token } = await bridge.listen()
+    const { url, token } = await bridge.start(firstPort)
     const caller = new AbortController()
     const request = fetch(url, {
       method: 'POST',

@@ -2,13 +2,7 @@
  * The only way by which agents reach the computer-use driver: a loopback server that lets through what the
  * policy allows. It keeps its address and its token for the whole run, whatever becomes of the driver.
  */
-import { mkdirSync, rmSync } from 'node:fs'
-import type { IncomingMessage, Server, ServerResponse } from 'node:http'
-import { join } from 'node:path'
-
-import { hasLoopbackToken, newLoopbackToken } from '../../loopback-auth'
-import { listenOnLoopback, mcpUrl, pathOf, readBody, sendJson } from '../../loopback-server'
-import { writePrivateFile } from '../../private-file'
+import { LoopbackServer, type RpcOutcome } from '../../loopback-server'
 import {
   evaluateCall,
   resolveCallTarget,
@@ -29,15 +23,7 @@ const NOT_READY_CODE = -32002
 const POLICY_CHECK_METHOD = 'orvel/checkPolicy'
 const DRIVER_METHODS = ['tools/list', 'tools/call', POLICY_CHECK_METHOD]
 
-export interface ComputerMcpInfo {
-  url: string
-  token: string
-  port: number
-}
-
 interface ComputerBridgeOptions {
-  /** The first one that is tried. */
-  port: number
   homePath: string
   self: SelfIdentity
   /** Why computer use cannot work now, in a sentence for the agent. */
@@ -46,121 +32,32 @@ interface ComputerBridgeOptions {
 
 type Driver = Pick<CuaDriverHost, 'status' | 'listTools' | 'callTool' | 'onGenerationChange'>
 
-interface RpcRequest {
-  id?: unknown
-  method?: unknown
-  params?: unknown
-}
-
-type RpcOutcome = { result: unknown } | { error: { code: number; message: string; data?: { code: string } } }
-
-export class ComputerBridge {
-  readonly #token = newLoopbackToken()
-  #server: Server | null = null
-  #info: ComputerMcpInfo | null = null
-  #listening: Promise<ComputerMcpInfo> | null = null
-  #isClosed = false
+export class ComputerBridge extends LoopbackServer {
   #apps: { list: RunningApp[]; fetchedAt: number } | null = null
 
   constructor(
     private readonly driver: Driver,
     private readonly options: ComputerBridgeOptions,
   ) {
+    super({
+      tag: '[computer-bridge]',
+      tokenHeader: 'x-orvel-computer-mcp-token',
+      stateFile: 'computer-mcp.json',
+      about: { backend: 'cua' },
+      homePath: options.homePath,
+    })
     driver.onGenerationChange(() => (this.#apps = null))
   }
 
-  getInfo(): ComputerMcpInfo | null {
-    return this.#info
-  }
-
-  async listen(): Promise<ComputerMcpInfo> {
-    if (this.#info) return this.#info
-    this.#listening ??= this.#bind().finally(() => (this.#listening = null))
-    return this.#listening
-  }
-
-  async #bind(): Promise<ComputerMcpInfo> {
-    const { server, port } = await listenOnLoopback(this.options.port, (request, response) =>
-      this.#handle(request, response),
-    )
-    if (this.#isClosed) {
-      server.close()
-      throw new Error('The Computer Use bridge was closed')
-    }
-    this.#server = server
-    this.#info = { url: mcpUrl(port), token: this.#token, port }
-    this.#writeStateFile(this.#info)
-    console.log(`[computer-bridge] listening on ${this.#info.url}`)
-    return this.#info
-  }
-
-  /** Requests that are open run to their end. */
-  close(): void {
-    this.#isClosed = true
-    this.#server?.close()
-    this.#server = null
-    if (!this.#info) return
-    this.#info = null
-    try {
-      rmSync(this.#stateFile(), { force: true })
-    } catch {
-      // The next run writes it anew.
-    }
-  }
-
-  #stateFile = (): string => join(this.options.homePath, '.orvel', 'computer-mcp.json')
-
-  #writeStateFile(info: ComputerMcpInfo): void {
-    const state = { ...info, backend: 'cua', pid: process.pid, updatedAt: Date.now() }
-    try {
-      mkdirSync(join(this.options.homePath, '.orvel'), { recursive: true, mode: 0o700 })
-      writePrivateFile(this.#stateFile(), JSON.stringify(state, null, 2))
-    } catch (error) {
-      console.warn('[computer-bridge] failed to write state file', error)
-    }
-  }
-
-  async #handle(request: IncomingMessage, response: ServerResponse): Promise<void> {
-    const path = pathOf(request)
-    const isAuthorized = hasLoopbackToken(request, this.#token, 'x-orvel-computer-mcp-token')
-    if (path === '/health') sendJson(response, 200, await this.#health(isAuthorized))
-    else if (path !== '/mcp' && path !== '/') sendJson(response, 404, { error: 'not found' })
-    else if (!isAuthorized) sendJson(response, 401, { error: 'unauthorized' })
-    else if (request.method !== 'POST') sendJson(response, 405, { error: 'method not allowed' })
-    else await this.#handleMessage(request, response)
-  }
-
-  async #handleMessage(request: IncomingMessage, response: ServerResponse): Promise<void> {
-    const caller = new AbortController()
-    response.once('close', () => caller.abort())
-    let message: RpcRequest | null
-    try {
-      message = JSON.parse(await readBody(request))
-    } catch {
-      const error = { code: -32700, message: 'Parse error' }
-      sendJson(response, 400, { jsonrpc: '2.0', id: null, error })
-      return
-    }
-    const { id = null, method: given, params } = message ?? {}
-    const method = typeof given === 'string' ? given : ''
-    if (method.startsWith('notifications/')) {
-      response.writeHead(204).end()
-      return
-    }
-    const outcome = await this.#answer(method, params, caller.signal).catch((error) => ({
-      error: { code: -32000, message: error instanceof Error ? error.message : String(error) },
-    }))
-    sendJson(response, 200, { jsonrpc: '2.0', id, ...outcome })
-  }
-
-  async #health(isAuthorized: boolean): Promise<object> {
+  protected async health(isAuthorized: boolean): Promise<object> {
     const { state, generation, driverVersion } = this.driver.status()
     const health = { ok: state === 'ready', state }
     if (!isAuthorized) return health
     return { ...health, generation, driverVersion, notReady: await this.options.readiness() }
   }
 
-  async #answer(method: string, params: unknown, signal: AbortSignal): Promise<RpcOutcome> {
+  protected async answer(method: string, params: unknown, signal: AbortSignal): Promise<RpcOutcome | null> {
+    if (method.startsWith('notifications/')) return null
     if (method === 'ping') return { result: {} }
     if (!DRIVER_METHODS.includes(method))
       return rpcError(-32601, `Method not supported by the Orvel bridge: ${method}`)
