@@ -137,7 +137,6 @@ function whenReady(host: Host): void {
     runtime,
     onUnreadCount: (count) => setUnreadBadge(host, count),
     onNotificationClick: (notificationId) => openInboxNotification(host, notificationId),
-    getIcon: () => getAppIcon(runtime),
     isWindowVisible: () => host.rendererVisible && isOnScreen(mainWindow.current()),
     isDesktopEnabled: () => host.desktopNotificationsEnabled,
   })

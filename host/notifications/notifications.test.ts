@@ -18,7 +18,7 @@ test('a click brings the main window forward and tells its pages, without an id'
   await bridge.showNotification({ title: 'Mira', body: 'Lunch?' })
   const [notification] = host.runtime.notifications
   expect(notification?.shown).toBe(true)
-  expect(notification?.options).toMatchObject({ title: 'Mira', body: 'Lunch?', silent: false })
+  expect(notification?.options).toMatchObject({ title: 'Mira', body: 'Lunch?' })
 
   host.mainWindow.createWindow().hide()
   notification?.emit('click')

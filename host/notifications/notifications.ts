@@ -1,51 +1,26 @@
 /** Notifications of the operating system that the pages ask for. */
-import { getAppIcon } from '../windows/app-windows'
-import type { NotificationRequest } from '../bridge'
 import type { Host } from '../host'
-import type { Notification } from '../runtime/runtime'
+import { notify } from './notify'
 
-export function registerNotifications(host: Host): void {
-  const { runtime, bridge, mainWindow } = host
-  /** Held until they close: a notification that nothing holds loses its click handler. */
-  const activeNotifications = new Set<Notification>()
-
+export function registerNotifications({ runtime, bridge, mainWindow }: Host): void {
   bridge.trustedHandle('ensureNotificationPermission', () => {
     const supported = runtime.system.notificationsSupported()
     console.log(`[notification] ensure-permission supported=${supported}`)
     return { supported }
   })
 
-  bridge.trustedHandle('showNotification', (_, request) => {
+  bridge.trustedHandle('showNotification', (_, { title, subtitle, body }) => {
     try {
-      show(request)
+      const shown = notify(runtime, { title, subtitle, body }, () => {
+        mainWindow.showMainWindow()
+        bridge.push(mainWindow.current(), 'onNotificationClick')
+      })
+      if (shown) console.log(`[notification] shown: ${title}`)
+      else console.warn('[notification] the system does not support notifications')
     } catch (error) {
       console.error('[notification] not shown:', error)
     }
   })
-
-  function show({ title, subtitle, body }: NotificationRequest) {
-    if (!runtime.system.notificationsSupported()) {
-      console.warn('[notification] the system does not support notifications')
-      return
-    }
-    const icon = getAppIcon(runtime)
-    const notification = runtime.createNotification({
-      title,
-      subtitle,
-      body,
-      silent: false,
-      ...(!icon.isEmpty() && { icon }),
-    })
-    activeNotifications.add(notification)
-    notification.on('close', () => activeNotifications.delete(notification))
-    notification.on('click', () => {
-      mainWindow.showMainWindow()
-      bridge.push(mainWindow.current(), 'onNotificationClick')
-    })
-    notification.on('failed', (error) => console.warn('[notification] failed:', error))
-    notification.show()
-    console.log(`[notification] shown: ${title}`)
-  }
 }
 
 /** A click on a notification of the background inbox. */

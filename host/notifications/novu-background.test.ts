@@ -76,7 +76,6 @@ async function start(platform: 'linux' | 'darwin' = 'linux') {
     runtime,
     onUnreadCount: (count) => counts.push(count),
     onNotificationClick: (id) => clicked.push(id),
-    getIcon: () => runtime.createImage({ path: 'icon.png' }),
     isWindowVisible: () => facts.isWindowVisible,
     isDesktopEnabled: () => facts.isDesktopEnabled,
     openClient: async () => {

@@ -7,7 +7,8 @@ import type { Notification as InboxItem, Novu } from '@novu/js'
 import type { BackgroundInboxSession } from '../bridge'
 import { asNotification, extractUnreadCount, formatOsNotification } from './inbox-news'
 import type { LiveNotification } from './inbox-news'
-import type { DesktopRuntime, NativeImage, Notification } from '../runtime/runtime'
+import { notify } from './notify'
+import type { DesktopRuntime, Notification } from '../runtime/runtime'
 
 export interface NovuBackground {
   start(session: BackgroundInboxSession): void
@@ -23,7 +24,6 @@ interface NovuBackgroundOptions {
   runtime: DesktopRuntime
   onUnreadCount(count: number): void
   onNotificationClick(notificationId: string): void
-  getIcon(): NativeImage
   isWindowVisible(): boolean
   isDesktopEnabled(): boolean
   openClient?: (session: BackgroundInboxSession) => Promise<InboxClient>
@@ -108,23 +108,17 @@ export function createNovuBackground({
     own.seenIds.add(notification.id)
     // The pages show it, or another device has.
     if (host.isWindowVisible() || !host.isDesktopEnabled() || notification.isRead) return
-    if (!runtime.system.notificationsSupported()) {
+    const { title, subtitle, body } = formatOsNotification(notification, own.session.workspaceName)
+    // Only macOS has a line for the subtitle.
+    const texts = runtime.facts.platform === 'darwin' ? { subtitle, body } : { body: `${subtitle}\n${body}` }
+    const shown = notify(runtime, { title, ...texts }, () => host.onNotificationClick(notification.id))
+    if (shown) {
+      activeOsNotifications.add(shown)
+      shown.on('close', () => activeOsNotifications.delete(shown))
+    } else {
       if (!isNotSupportedLogged) console.log('[novu-background] Notification is not supported on this OS')
       isNotSupportedLogged = true
-      return
     }
-    const { title, subtitle, body } = formatOsNotification(notification, own.session.workspaceName)
-    const icon = host.getIcon()
-    const shown = runtime.createNotification({
-      title,
-      // Only macOS has a line for it.
-      ...(runtime.facts.platform === 'darwin' ? { subtitle, body } : { body: `${subtitle}\n${body}` }),
-      ...(!icon.isEmpty() && { icon }),
-    })
-    activeOsNotifications.add(shown)
-    shown.on('close', () => activeOsNotifications.delete(shown))
-    shown.on('click', () => host.onNotificationClick(notification.id))
-    shown.show()
   }
 
   function take(own: Watch, notification: LiveNotification) {

@@ -342,7 +342,6 @@ export interface NotificationOptions {
   subtitle?: string
   body: string
   icon?: NativeImage
-  silent?: boolean
 }
 
 export interface Notification {

@@ -1,11 +1,12 @@
 /** Keeps the application current: where updates come from, and who hears of them. */
 import { installAppMenu } from '../menus/app-menu'
 import { createAppUpdater } from './app-updater'
-import { getAppIcon, isOnScreen } from '../windows/app-windows'
+import { isOnScreen } from '../windows/app-windows'
 import type { AppUpdaterState } from '../bridge'
 import type { Host } from '../host'
+import { notify } from '../notifications/notify'
 import type { ReleaseManifest } from './release-manifest'
-import type { DesktopRuntime, Notification } from '../runtime/runtime'
+import type { DesktopRuntime } from '../runtime/runtime'
 import { DEFAULT_UPDATE_FEED_URL } from '../settings'
 import { installUpdateNow, openUpdateDownload } from './update-actions'
 
@@ -75,21 +76,12 @@ function createStateHandler(host: Host): (state: AppUpdaterState) => void {
 function createReadyNotice(host: Host): (version: string) => void {
   const { runtime, mainWindow } = host
   const notifiedUpdateVersions = new Set<string>()
-  /** Held, or a click on them would be lost. */
-  const notices: Notification[] = []
 
   return (version) => {
     if (notifiedUpdateVersions.has(version)) return
     notifiedUpdateVersions.add(version)
-    if (isOnScreen(mainWindow.current()) || !runtime.system.notificationsSupported()) return
-    const icon = getAppIcon(runtime)
-    const notice = runtime.createNotification({
-      title: `Orvel ${version} is ready`,
-      body: 'Click to restart and update.',
-      ...(!icon.isEmpty() && { icon }),
-    })
-    notices.push(notice)
-    notice.on('click', () => void installUpdateNow(host))
-    notice.show()
+    if (isOnScreen(mainWindow.current())) return
+    const notice = { title: `Orvel ${version} is ready`, body: 'Click to restart and update.' }
+    notify(runtime, notice, () => void installUpdateNow(host))
   }
 }

@@ -61,13 +61,9 @@ export class NotificationCentre {
   present(notification: ChromiumNotification): void {
     this.shown.push(notification)
     if (this.shown.length > KEPT) this.shown.shift()?.close()
-    const { title, subtitle, body, icon, silent } = notification.options
+    const { title, subtitle, body, icon } = notification.options
     const text = subtitle ? `${subtitle}\n${body}` : body
-    this.page()?.send('window:notify', notification.id, title, {
-      body: text,
-      icon: icon?.toDataURL(),
-      silent,
-    })
+    this.page()?.send('window:notify', notification.id, title, { body: text, icon: icon?.toDataURL() })
   }
 
   withdraw(notification: ChromiumNotification): void {

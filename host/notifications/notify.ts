@@ -1,0 +1,23 @@
+import type { NotificationRequest } from '../bridge'
+import type { DesktopRuntime, Notification } from '../runtime/runtime'
+import { getAppIcon } from '../windows/app-windows'
+
+/** Until they close: a notification that nothing holds loses its click. */
+const held = new Set<Notification>()
+
+/** Shows a notification of the operating system; answers none where it has no such thing. */
+export function notify(
+  runtime: DesktopRuntime,
+  request: NotificationRequest,
+  onClick: () => void,
+): Notification | null {
+  if (!runtime.system.notificationsSupported()) return null
+  const icon = getAppIcon(runtime)
+  const notification = runtime.createNotification({ ...request, ...(!icon.isEmpty() && { icon }) })
+  held.add(notification)
+  notification.on('close', () => held.delete(notification))
+  notification.on('click', onClick)
+  notification.on('failed', (error) => console.warn('[notification] failed:', error))
+  notification.show()
+  return notification
+}
