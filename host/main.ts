@@ -27,7 +27,7 @@ import { registerRingtone } from './notifications/ringtone'
 import type { DesktopRuntime } from './runtime/runtime'
 import { installScreenShare } from './windows/screen-share'
 import { installSessionPermissions } from './session-permissions'
-import { ownershipNotice, WEBSITE_URL } from './settings'
+import { APP_NAME, ownershipNotice, WEBSITE_URL } from './settings'
 import { storageProblem } from './storage-room'
 import { registerTitleBarOverlay } from './windows/title-bar-overlay'
 import { createTrayController, registerTrayIpc, setUnreadBadge } from './menus/tray'
@@ -69,7 +69,7 @@ export function startHost(runtime: DesktopRuntime, { env, commandLine, preload }
     reloadCrashedPage(host, page)
   })
   host.localAgents = createLocalAgents(host)
-  app.setName('Orvel')
+  app.setName(APP_NAME)
   if (facts.platform === 'win32') app.setAppUserModelId('com.orvel.app')
 
   app
@@ -102,7 +102,7 @@ function whenReady(host: Host): void {
 
   registerRendererProtocol(runtime)
   app.setAboutPanelOptions({
-    applicationName: 'Orvel',
+    applicationName: APP_NAME,
     applicationVersion: facts.version,
     copyright: ownershipNotice(new Date().getFullYear()),
     website: WEBSITE_URL,

@@ -2,6 +2,7 @@
 import type { Host } from './host'
 import { DEV_SERVER } from './renderer-protocol'
 
+export const APP_NAME = 'Orvel'
 export const WEBSITE_URL = 'https://orvel.example'
 export const SUPPORT_URL = 'https://orvel.example/support'
 export const DEFAULT_UPDATE_FEED_URL = 'https://downloads.orvel.example/releases/latest'
@@ -11,14 +12,14 @@ export const DEFAULT_MODEL_BASE_URL = 'https://models.orvel.example/v1'
 /** Where local agents report their errors; the key in it is a public one. */
 export const AGENT_ERROR_REPORT_DSN = 'https://00000000000000000000000000000000@errors.orvel.example/1'
 /** Who commits where the pages name nobody. */
-export const PRODUCT_GIT_AUTHOR_NAME = 'Orvel'
+export const PRODUCT_GIT_AUTHOR_NAME = APP_NAME
 export const PRODUCT_GIT_AUTHOR_EMAIL = 'noreply@orvel.example'
 /** Where the in-app browser searches the web; the address goes up to the text to search for. */
 export const WEB_SEARCH = { name: 'Google', url: 'https://www.google.com/search?q=' }
 /** The start page that earlier versions gave every browser profile. */
 export const LEGACY_DEFAULT_HOME_URL = 'https://www.google.com/'
 
-export const ownershipNotice = (year: number): string => `© ${year} Orvel`
+export const ownershipNotice = (year: number): string => `© ${year} ${APP_NAME}`
 
 /** The backend's base address; empty when the configured one is unusable. */
 export function getApiBaseUrl({ isDev, env }: Pick<Host, 'isDev' | 'env'>): string {

@@ -22,7 +22,6 @@ const watched = [
   'did-fail-load',
   'found-in-page',
   'context-menu',
-  'render-process-gone',
   'destroyed',
 ] as const satisfies (keyof GuestPageEvents)[]
 
@@ -48,6 +47,9 @@ function watch(page: GuestPage) {
   })
 }
 
+app.on('web-contents-created', (created) =>
+  created.on('render-process-gone', (details) => heard.push(['render-process-gone', details])),
+)
 scheme.registerPrivileged('sample')
 await app.whenReady()
 scheme.handle(

@@ -40,13 +40,12 @@ const separator: MenuItem = { type: 'separator' }
 
 export function buildAppMenuTemplate({
   platform,
-  appName: name,
+  appName,
   update,
   showDevTools,
   callbacks,
 }: AppMenuInput): MenuItem[] {
   const { navigate, command, openExternal, quit } = callbacks
-  const appName = name || 'Orvel'
   const isMac = platform === 'darwin'
   const onMac = (...items: MenuItem[]) => (isMac ? items : [])
   const elsewhere = (...items: MenuItem[]) => (isMac ? [] : items)

@@ -8,7 +8,6 @@ import { pageBridge, testHost } from '../testing'
 
 async function menuOn(platform: Platform, { isPackaged = true, env = {} } = {}) {
   const host = await testHost({ facts: { platform, isPackaged }, env })
-  host.runtime.app.setName('Orvel')
   installAppMenu(host)
   const { menu } = host.runtime.app
   return { host, menu, click: (label: string) => findMenuItem(menu, label)?.click?.() }

@@ -4,6 +4,7 @@ import { openRendererDevTools } from '../windows/app-windows'
 import type { Host } from '../host'
 import { openExternalIfAllowed } from '../windows/navigation'
 import { requestQuit } from '../quit'
+import { APP_NAME } from '../settings'
 import { checkForUpdatesInteractive, installUpdateNow, openUpdateDownload } from '../updates/update-actions'
 
 /** Whoever changes what the menu shows installs a new one. */
@@ -11,7 +12,7 @@ export function installAppMenu(host: Host): void {
   const { runtime, mainWindow, appUpdater } = host
   const template = buildAppMenuTemplate({
     platform: runtime.facts.platform,
-    appName: runtime.app.getName(),
+    appName: APP_NAME,
     update: appUpdater?.getState() ?? null,
     showDevTools: openRendererDevTools(host),
     callbacks: {

@@ -8,7 +8,6 @@ import { buildTrayMenuTemplate, truncateLabel } from './tray-menu'
 
 async function withTray(platform: Platform = 'linux') {
   const host = await testHost({ facts: { platform } })
-  host.runtime.app.setName('Orvel')
   registerTrayIpc(host)
   host.trayController = createTrayController(host)
   const [tray] = host.runtime.trays

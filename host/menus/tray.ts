@@ -6,6 +6,7 @@ import type { AppUpdaterState, TrayMenuData } from '../bridge'
 import type { Host } from '../host'
 import { requestQuit } from '../quit'
 import type { DesktopRuntime, NativeImage } from '../runtime/runtime'
+import { APP_NAME } from '../settings'
 import { buildTrayMenuTemplate, type TrayCallbacks } from './tray-menu'
 
 export interface TrayController {
@@ -34,9 +35,8 @@ export function createTrayController(host: Host): TrayController {
   if (runtime.facts.platform !== 'darwin') tray.on('click', callbacks.showMainWindow)
 
   function rebuild() {
-    const appName = runtime.app.getName() || 'Orvel'
     tray.setContextMenu(buildTrayMenuTemplate({ data, callbacks, update }))
-    tray.setToolTip(unreadCount > 0 ? `${appName} (${unreadCount} unread)` : appName)
+    tray.setToolTip(unreadCount > 0 ? `${APP_NAME} (${unreadCount} unread)` : APP_NAME)
   }
   rebuild()
 
@@ -65,7 +65,7 @@ const listOf = <Item>(list: Item[]): Item[] => (Array.isArray(list) ? list : [])
 const wholeCount = (count: number): number => Math.max(0, Math.floor(count) || 0)
 
 function loadTrayImage(runtime: DesktopRuntime): NativeImage {
-  const image = runtime.createImage({ path: resolveTrayIconPath(runtime) })
+  const image = runtime.createImage(resolveTrayIconPath(runtime))
   if (image.isEmpty()) return image
   const isMac = runtime.facts.platform === 'darwin'
   const side = isMac ? 18 : 16
@@ -90,7 +90,7 @@ function resolveTrayIconPath(runtime: DesktopRuntime): string {
       'dist/app-icon.png',
     ].map((name) => join(appRoot, name)),
   ]
-  return candidates.find((path) => !runtime.createImage({ path }).isEmpty()) ?? candidates[0]!
+  return candidates.find((path) => !runtime.createImage(path).isEmpty()) ?? candidates[0]!
 }
 
 /** Wherever the system shows how much is unread. */

@@ -1,5 +1,6 @@
 /** What the notification inbox tells the host, read from whatever form it comes in. */
 import type { NotificationKind } from '../bridge-records'
+import { APP_NAME } from '../settings'
 
 export interface LiveNotification {
   id: string
@@ -120,5 +121,5 @@ export function formatOsNotification(
   workspaceName: string | undefined,
 ): { title: string; subtitle: string; body: string } {
   const subtitle = subject?.trim() || 'Notification'
-  return { title: workspaceName?.trim() || 'Orvel', subtitle, body: bodyText(body ?? '', subtitle) }
+  return { title: workspaceName?.trim() || APP_NAME, subtitle, body: bodyText(body ?? '', subtitle) }
 }

@@ -48,7 +48,6 @@ interface Watch {
   absence?: NodeJS.Timeout
 }
 
-const APP_NAME = 'Orvel'
 const LATEST = 50
 const FIRST_RETRY_MS = 2000
 const LONGEST_RETRY_MS = 60_000
@@ -275,7 +274,7 @@ export function createNovuBackground({
         return
       }
       watch = {
-        session: { ...session, workspaceName: session.workspaceName?.trim() || APP_NAME },
+        session,
         client: null,
         ends: [],
         seenIds: new Set(),

@@ -1,5 +1,8 @@
 import type { Remove } from './runtime'
 
+/** How each event of the runtime's interface is heard from Electron. */
+export type Hearing<Events> = { [Name in keyof Events]: (listener: Events[Name]) => void }
+
 /**
  * Registers a listener through Electron's own typed `on` and answers what removes it. Electron hands out the
  * event record first; the adapted listener drops it, so it stays registered behind a switch.

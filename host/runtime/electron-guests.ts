@@ -63,7 +63,7 @@ export const electronGuests: GuestServices = {
     const window = new BrowserWindow(windowOptions(options))
     return {
       page: adaptGuest(window.webContents, options.partition),
-      on: (_, listener) => hear(window, 'closed', () => listener()),
+      on: (name, listener) => void window.on(name, listener),
       isDestroyed: () => window.isDestroyed(),
       destroy: () => window.destroy(),
     }
@@ -151,12 +151,6 @@ function adaptGuest(contents: WebContents, partition: string): GuestPage {
           event as Electron.Event<Electron.WebContentsConsoleMessageEventParams>
         tell({ level, message, source: sourceId, line: lineNumber })
       }),
-    'will-navigate': (tell) => on('will-navigate', (event, url: string) => tell(event, url)),
-    'will-redirect': (tell) => on('will-redirect', (event, url: string) => tell(event, url)),
-    'render-process-gone': (tell) =>
-      on('render-process-gone', (_, { reason, exitCode }: Electron.RenderProcessGoneDetails) =>
-        tell({ reason, exitCode }),
-      ),
     destroyed: (tell) => on('destroyed', () => tell()),
   }
   // Electron leaves the page empty.
@@ -327,10 +321,7 @@ const adaptPartition = (storage: Electron.Session): Partition => ({
     storage.setPermissionCheckHandler((_, permission, requestingOrigin) =>
       handler(permission, requestingOrigin),
     ),
-  on: (_, listener) =>
-    hear(storage, 'will-download', (_event: unknown, item: Electron.DownloadItem) =>
-      listener(adaptDownload(item)),
-    ),
+  on: (name, listener) => void storage.on(name, (_, item) => listener(adaptDownload(item))),
   clearStorageData: () => storage.clearStorageData(),
   clearCache: () => storage.clearCache(),
 })
@@ -338,8 +329,9 @@ const adaptPartition = (storage: Electron.Session): Partition => ({
 const originOf = (url: string) => (URL.canParse(url) ? new URL(url).origin : '')
 
 const adaptDownload = (item: Electron.DownloadItem): DownloadItem => ({
-  on: (name, listener) =>
-    hear(item, name, (_event: unknown, state: never) => (listener as DownloadEvents['updated'])(state)),
+  on(name, listener) {
+    hear(item, name, (_: unknown, state: never) => (listener as DownloadEvents['updated'])(state))
+  },
   getFilename: () => item.getFilename(),
   getURL: () => item.getURL(),
   getSavePath: () => item.getSavePath(),

@@ -1,7 +1,7 @@
 import { app } from 'electron'
 import electronUpdater from 'electron-updater'
 
-import { listen } from './electron-events'
+import type { Hearing } from './electron-events'
 import type { AutoUpdateClient, UpdateEvents } from './runtime'
 import { requireSecureSource } from './update-source'
 
@@ -9,7 +9,7 @@ import { requireSecureSource } from './update-source'
 export function createElectronUpdateClient(): AutoUpdateClient {
   const { autoUpdater } = electronUpdater
   let source = ''
-  const events: { [Name in keyof UpdateEvents]: (listener: UpdateEvents[Name]) => void } = {
+  const events: Hearing<UpdateEvents> = {
     'checking-for-update': (listener) => autoUpdater.on('checking-for-update', () => listener()),
     'update-available': (listener) => autoUpdater.on('update-available', (release) => listener(release)),
     'update-not-available': (listener) => autoUpdater.on('update-not-available', () => listener()),
@@ -23,7 +23,7 @@ export function createElectronUpdateClient(): AutoUpdateClient {
       Object.assign(autoUpdater, settings)
       autoUpdater.setFeedURL({ provider: 'generic', url: feedUrl })
     },
-    on: (name, listener) => listen(listener, events[name]),
+    on: (name, listener) => events[name](listener),
     async checkForUpdates() {
       requireSecureSource(source)
       const found = await autoUpdater.checkForUpdates()

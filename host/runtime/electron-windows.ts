@@ -1,7 +1,7 @@
 /** Electron's windows, pages and frames under the names of the runtime's interface. */
 import { BrowserWindow, type WebContents, type WebFrameMain } from 'electron'
 
-import { listen } from './electron-events'
+import { type Hearing, listen } from './electron-events'
 import { contentViewOf } from './electron-guests'
 import type {
   DesktopWindow,
@@ -52,7 +52,7 @@ export function pageOf(contents: WebContents): Page {
 }
 
 function adaptWindow(window: Electron.BrowserWindow): DesktopWindow {
-  const events: { [Name in keyof WindowEvents]: (listener: WindowEvents[Name]) => void } = {
+  const events: Hearing<WindowEvents> = {
     'ready-to-show': (listener) => window.on('ready-to-show', () => listener()),
     close: (listener) => window.on('close', (event) => listener(event)),
     closed: (listener) => window.on('closed', () => listener()),
@@ -63,7 +63,7 @@ function adaptWindow(window: Electron.BrowserWindow): DesktopWindow {
     id: window.id,
     page: pageOf(window.webContents),
     contentView: contentViewOf(window),
-    on: (name, listener) => listen(listener, events[name]),
+    on: (name, listener) => events[name](listener),
     show: () => window.show(),
     showInactive: () => window.showInactive(),
     hide() {
@@ -91,7 +91,7 @@ function adaptWindow(window: Electron.BrowserWindow): DesktopWindow {
 
 function adaptPage(contents: WebContents): Page {
   contents.setWindowOpenHandler(() => ({ action: 'deny' }))
-  const events: { [Name in keyof PageEvents]: (listener: PageEvents[Name]) => void } = {
+  const events: Hearing<PageEvents> = {
     'did-navigate': (listener) => contents.on('did-navigate', () => listener()),
     'did-finish-load': (listener) => contents.on('did-finish-load', () => listener()),
     'did-fail-load': (listener) =>
@@ -141,9 +141,5 @@ export const frameOf = (frame: WebFrameMain): Frame => ({
     return frame.url
   },
   send: (name, ...values) => frame.send(name, ...values),
-  once(name, listener) {
-    const heard = (_: unknown, ...values: unknown[]) => listener(...values)
-    frame.ipc.once(name, heard)
-    return () => void frame.ipc.removeListener(name, heard)
-  },
+  once: (name, listener) => void frame.ipc.once(name, (_, ...values) => listener(...values)),
 })

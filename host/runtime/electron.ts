@@ -24,7 +24,7 @@ import {
   webContents,
 } from 'electron'
 
-import { listen } from './electron-events'
+import type { Hearing } from './electron-events'
 import { electronGuests } from './electron-guests'
 import type { Reply } from './electron-transport'
 import { createElectronUpdateClient } from './electron-updates'
@@ -38,6 +38,7 @@ import type {
   DesktopRuntime,
   Ipc,
   MenuItem,
+  NotificationEvents,
   PageScheme,
   Platform,
   SystemServices,
@@ -83,30 +84,26 @@ export const createElectronRuntime = (appRoot: string): DesktopRuntime => ({
   createTray(image) {
     const tray = new Tray(electronImage(image))
     return {
-      on: (_, listener) => listen(listener, (guarded) => tray.on('click', () => guarded())),
+      on: (name, listener) => void tray.on(name, () => listener()),
       setToolTip: (text) => tray.setToolTip(text),
       setContextMenu: (template) => tray.setContextMenu(menuOf(template)),
-      setImage: (changed) => tray.setImage(electronImage(changed)),
       destroy: () => tray.destroy(),
     }
   },
   createNotification({ icon, ...options }) {
     const notification = new Notification({ ...options, ...(icon && { icon: electronImage(icon) }) })
+    const events: Hearing<NotificationEvents> = {
+      click: (listener) => notification.on('click', () => listener()),
+      close: (listener) => notification.on('close', () => listener()),
+      failed: (listener) => notification.on('failed', (_, error) => listener(error)),
+    }
     return {
-      on: (name: 'click' | 'close' | 'failed', listener: (error: string) => void) =>
-        listen(listener, (guarded) => {
-          if (name === 'failed') notification.on('failed', (_, error) => guarded(error))
-          else if (name === 'click') notification.on('click', () => guarded(''))
-          else notification.on('close', () => guarded(''))
-        }),
+      on: (name, listener) => events[name](listener),
       show: () => notification.show(),
       close: () => notification.close(),
     }
   },
-  createImage(source) {
-    if ('path' in source) return nativeImage.createFromPath(source.path)
-    return 'dataUrl' in source ? nativeImage.createFromDataURL(source.dataUrl) : nativeImage.createEmpty()
-  },
+  createImage: (path) => nativeImage.createFromPath(path),
 })
 
 function readFacts(appRoot: string): ApplicationFacts {
@@ -137,9 +134,7 @@ function readFacts(appRoot: string): ApplicationFacts {
   }
 }
 
-const applicationEvents: {
-  [Name in keyof ApplicationEvents]: (listener: ApplicationEvents[Name]) => void
-} = {
+const applicationEvents: Hearing<ApplicationEvents> = {
   'second-instance': (listener) => app.on('second-instance', (_, commandLine) => listener(commandLine)),
   'open-url': (listener) => app.on('open-url', (event, url) => listener(event, url)),
   activate: (listener) => app.on('activate', () => listener()),
@@ -153,10 +148,9 @@ const applicationEvents: {
 }
 
 const application: Application = {
-  on: (name, listener) => listen(listener, applicationEvents[name]),
+  on: (name, listener) => applicationEvents[name](listener),
   isReady: () => app.isReady(),
   whenReady: () => app.whenReady(),
-  getName: () => app.getName(),
   setName: (name) => app.setName(name),
   setAppUserModelId: (id) => app.setAppUserModelId(id),
   requestSingleInstanceLock: () => app.requestSingleInstanceLock(),
@@ -250,7 +244,7 @@ const system: SystemServices = {
   showItemInFolder: (path) => shell.showItemInFolder(path),
   openPath: (path) => void shell.openPath(path),
   shouldUseDarkColors: () => nativeTheme.shouldUseDarkColors,
-  onThemeChange: (listener) => listen(listener, (guarded) => nativeTheme.on('updated', () => guarded())),
+  onThemeChange: (listener) => void nativeTheme.on('updated', () => listener()),
   getMediaAccessStatus: (kind) => systemPreferences.getMediaAccessStatus(kind),
   askForMediaAccess: (kind) => systemPreferences.askForMediaAccess(kind),
 }

@@ -44,20 +44,12 @@ export interface GuestWindowOptions {
 /** A window of its own that shows nothing but a guest page. */
 export interface GuestWindow {
   readonly page: GuestPage
-  on(name: 'closed', listener: () => void): Remove
+  on(name: 'closed', listener: () => void): void
   isDestroyed(): boolean
   destroy(): void
 }
 
-export interface GuestPageEvents extends Pick<
-  PageEvents,
-  | 'will-navigate'
-  | 'will-redirect'
-  | 'render-process-gone'
-  | 'did-fail-load'
-  | 'console-message'
-  | 'destroyed'
-> {
+export interface GuestPageEvents extends Pick<PageEvents, 'did-fail-load' | 'console-message' | 'destroyed'> {
   'page-title-updated': (title: string) => void
   'page-favicon-updated': (icons: string[]) => void
   'audio-state-changed': () => void
@@ -200,7 +192,7 @@ export interface Partition {
   setPermissionRequestHandler(handler: (request: PermissionRequest) => Promise<boolean>): void
   /** Whether the feature is offered to pages at all. */
   setPermissionCheckHandler(handler: (permission: string, requestingOrigin: string) => boolean): void
-  on(name: 'will-download', listener: (item: DownloadItem) => void): Remove
+  on(name: 'will-download', listener: (item: DownloadItem) => void): void
   /** Cookies, site storage, databases, service workers: everything that sites have kept. */
   clearStorageData(): Promise<void>
   /** The HTTP cache. */
@@ -220,7 +212,7 @@ export interface DownloadEvents {
 }
 
 export interface DownloadItem {
-  on<Name extends keyof DownloadEvents>(name: Name, listener: DownloadEvents[Name]): Remove
+  on<Name extends keyof DownloadEvents>(name: Name, listener: DownloadEvents[Name]): void
   getFilename(): string
   getURL(): string
   /** Empty until it is settled. */

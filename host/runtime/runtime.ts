@@ -26,7 +26,8 @@ export interface DesktopRuntime {
   windowOf(page: Page): DesktopWindow | null
   createTray(image: NativeImage): Tray
   createNotification(options: NotificationOptions): Notification
-  createImage(source: { path: string } | { dataUrl: string } | { empty: true }): NativeImage
+  /** Empty when the file cannot be read. */
+  createImage(path: string): NativeImage
 }
 
 export interface ApplicationFacts {
@@ -65,10 +66,9 @@ export interface Preventable {
 }
 
 export interface Application {
-  on<Name extends keyof ApplicationEvents>(name: Name, listener: ApplicationEvents[Name]): Remove
+  on<Name extends keyof ApplicationEvents>(name: Name, listener: ApplicationEvents[Name]): void
   isReady(): boolean
   whenReady(): Promise<void>
-  getName(): string
   setName(name: string): void
   setAppUserModelId(id: string): void
   /** False when another instance holds the lock; that instance then receives this command line. */
@@ -139,11 +139,11 @@ export interface ConsoleMessage {
   line: number
 }
 
-type FateEvents = Pick<PageEvents, 'will-navigate' | 'will-redirect' | 'render-process-gone'>
+export type FateEvents = Pick<PageEvents, 'will-navigate' | 'will-redirect' | 'render-process-gone'>
 
 /** What is common to the application's own pages and to guest pages. */
 export interface CreatedPage extends Pick<Page, 'getURL' | 'isDestroyed' | 'reload'> {
-  on<Name extends keyof FateEvents>(name: Name, listener: FateEvents[Name]): Remove
+  on<Name extends keyof FateEvents>(name: Name, listener: FateEvents[Name]): void
 }
 
 /** One page, in whatever window it stands. */
@@ -168,7 +168,7 @@ export interface Frame {
   readonly url: string
   send(name: string, ...values: unknown[]): void
   /** The next notice of that name from this very frame, and from no other. */
-  once(name: string, listener: (...values: unknown[]) => void): Remove
+  once(name: string, listener: (...values: unknown[]) => void): void
 }
 
 /** Who asked. `frame` is none when it navigated away or was destroyed since. */
@@ -248,7 +248,7 @@ export interface DesktopWindow {
   readonly id: number
   readonly page: Page
   readonly contentView: ContentView
-  on<Name extends keyof WindowEvents>(name: Name, listener: WindowEvents[Name]): Remove
+  on<Name extends keyof WindowEvents>(name: Name, listener: WindowEvents[Name]): void
   show(): void
   showInactive(): void
   hide(): void
@@ -303,7 +303,7 @@ export interface SystemServices {
   /** With the application that the system has for such files. */
   openPath(path: string): void
   shouldUseDarkColors(): boolean
-  onThemeChange(listener: () => void): Remove
+  onThemeChange(listener: () => void): void
   /** What macOS says about the application's use of a device. */
   getMediaAccessStatus(kind: MediaKind): string
   askForMediaAccess(kind: MediaKind): Promise<boolean>
@@ -344,18 +344,22 @@ export interface NotificationOptions {
   icon?: NativeImage
 }
 
+export interface NotificationEvents {
+  click: () => void
+  close: () => void
+  failed: (error: string) => void
+}
+
 export interface Notification {
-  on(name: 'click' | 'close', listener: () => void): Remove
-  on(name: 'failed', listener: (error: string) => void): Remove
+  on<Name extends keyof NotificationEvents>(name: Name, listener: NotificationEvents[Name]): void
   show(): void
   close(): void
 }
 
 export interface Tray {
-  on(name: 'click', listener: () => void): Remove
+  on(name: 'click', listener: () => void): void
   setToolTip(text: string): void
   setContextMenu(template: MenuItem[]): void
-  setImage(image: NativeImage): void
   destroy(): void
 }
 
@@ -381,19 +385,14 @@ export type MenuRole =
   | 'zoomOut'
   | 'togglefullscreen'
   | 'minimize'
-  | 'zoom'
   | 'close'
-  | 'front'
-  | 'window'
   | 'help'
-  | 'appMenu'
-  | 'editMenu'
   | 'windowMenu'
 
 export interface MenuItem {
   id?: string
   label?: string
-  type?: 'normal' | 'separator' | 'submenu' | 'checkbox' | 'radio'
+  type?: 'normal' | 'separator' | 'checkbox' | 'radio'
   role?: MenuRole
   enabled?: boolean
   checked?: boolean
@@ -427,7 +426,7 @@ export interface UpdateSettings {
 export interface AutoUpdateClient {
   /** Before the first check. */
   configure(settings: UpdateSettings): void
-  on<Name extends keyof UpdateEvents>(name: Name, listener: UpdateEvents[Name]): Remove
+  on<Name extends keyof UpdateEvents>(name: Name, listener: UpdateEvents[Name]): void
   checkForUpdates(): Promise<void>
   quitAndInstall(silent: boolean, startAgain: boolean): void
 }

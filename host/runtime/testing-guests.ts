@@ -17,7 +17,7 @@ import type {
   PageInput,
   WindowOpenRequest,
 } from './guests'
-import type { Rectangle } from './runtime'
+import type { FateEvents, Rectangle } from './runtime'
 
 export class TestGuests implements GuestServices {
   readonly views: TestGuestView[] = []
@@ -76,7 +76,7 @@ class TestGuestWindow extends Emitter<{ closed: () => void }> implements GuestWi
 
 let lastId = 0
 
-class TestGuestPage extends Emitter<GuestPageEvents> implements GuestPage {
+class TestGuestPage extends Emitter<GuestPageEvents & FateEvents> implements GuestPage {
   readonly id = ++lastId
   readonly debugger = new TestDebugger()
   url = ''

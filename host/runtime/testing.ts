@@ -24,13 +24,13 @@ import type {
   MessageBoxOptions,
   NativeImage,
   Notification,
+  NotificationEvents,
   NotificationOptions,
   Page,
   PageEvents,
   PageScheme,
   PopupMenuOptions,
   Rectangle,
-  Remove,
   Sender,
   SystemServices,
   TitleBarOverlay,
@@ -112,9 +112,8 @@ export class TestRuntime implements DesktopRuntime {
     return notification
   }
 
-  createImage(source: { path: string } | { dataUrl: string } | { empty: true }): TestImage {
-    const empty = 'empty' in source || ('path' in source && !this.canLoadImage(source.path))
-    return new TestImage('path' in source ? source.path : 'dataUrl' in source ? source.dataUrl : '', empty)
+  createImage(path: string): TestImage {
+    return new TestImage(path, !this.canLoadImage(path))
   }
 }
 
@@ -140,7 +139,6 @@ class TestApplication extends Emitter<ApplicationEvents> implements Application 
   hasQuit = false
   exitCode: number | null = null
   relaunches = 0
-  #name = 'test'
   #quitting = false
   #ready = false
   #resolveReady = () => {}
@@ -162,10 +160,7 @@ class TestApplication extends Emitter<ApplicationEvents> implements Application 
 
   isReady = (): boolean => this.#ready
   whenReady = (): Promise<void> => this.#whenReady
-  getName = (): string => this.#name
-  setName(name: string): void {
-    this.#name = name
-  }
+  setName(): void {}
   setAppUserModelId(id: string): void {
     this.userModelId = id
   }
@@ -340,12 +335,11 @@ export class TestFrame implements Frame {
     this.#pushes.emit(name, ...copies)
   }
 
-  once(name: string, listener: (...values: unknown[]) => void): Remove {
+  once(name: string, listener: (...values: unknown[]) => void): void {
     const remove = this.#notices.on(name, (...values) => {
       remove()
       listener(...values)
     })
-    return remove
   }
 
   /** A request of the page. */
@@ -542,7 +536,9 @@ class TestSystem implements SystemServices {
     this.openedFiles.push(path)
   }
   shouldUseDarkColors = (): boolean => this.isDark
-  onThemeChange = (listener: () => void): Remove => this.#theme.on('changed', listener)
+  onThemeChange(listener: () => void): void {
+    this.#theme.on('changed', listener)
+  }
   getMediaAccessStatus = (kind: MediaKind): string => this.mediaAccess[kind]
   async askForMediaAccess(kind: MediaKind): Promise<boolean> {
     this.mediaAsked.push(kind)
@@ -574,12 +570,6 @@ export class TestImage implements NativeImage {
   toDataURL = (): string => `data:image/png;name=${encodeURIComponent(this.source)},`
 }
 
-interface NotificationEvents {
-  click: () => void
-  close: () => void
-  failed: (error: string) => void
-}
-
 class TestNotification extends Emitter<NotificationEvents> implements Notification {
   shown = false
   closed = false
@@ -602,7 +592,7 @@ class TestTray extends Emitter<{ click: () => void }> implements Tray {
   menu: MenuItem[] = []
   destroyed = false
 
-  constructor(public image: NativeImage) {
+  constructor(readonly image: NativeImage) {
     super()
   }
 
@@ -611,9 +601,6 @@ class TestTray extends Emitter<{ click: () => void }> implements Tray {
   }
   setContextMenu(template: MenuItem[]): void {
     this.menu = template
-  }
-  setImage(image: NativeImage): void {
-    this.image = image
   }
   destroy(): void {
     this.destroyed = true

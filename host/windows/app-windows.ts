@@ -34,9 +34,9 @@ export function bringForward(window: DesktopWindow): void {
 /** Empty when the file cannot be loaded: whoever shows an icon leaves an empty one out. */
 export function getAppIcon(runtime: DesktopRuntime): NativeImage {
   const { platform, isPackaged, resourcesPath, appRoot } = runtime.facts
-  if (platform === 'darwin') return runtime.createImage({ path: join(resourcesPath, 'icon.icns') })
-  if (isPackaged) return runtime.createImage({ path: join(resourcesPath, 'icon.ico') })
-  return runtime.createImage({ path: join(appRoot, 'public', 'logo-sq-transparent-500.png') })
+  if (platform === 'darwin') return runtime.createImage(join(resourcesPath, 'icon.icns'))
+  if (isPackaged) return runtime.createImage(join(resourcesPath, 'icon.ico'))
+  return runtime.createImage(join(appRoot, 'public', 'logo-sq-transparent-500.png'))
 }
 
 export const aboutPanelIconPath = ({ facts }: DesktopRuntime): string =>

@@ -32,7 +32,6 @@ export interface ApplicationContext {
 
 export class ChromiumApplication extends Emitter<ApplicationEvents> implements Application {
   readonly switches: [name: string, value: string][] = []
-  #name = 'Orvel'
   #lock: InstanceLock | null = null
   #browser: BrowserProcess | null = null
   #isReady = false
@@ -67,13 +66,7 @@ export class ChromiumApplication extends Emitter<ApplicationEvents> implements A
     return this.#whenReady
   }
 
-  getName(): string {
-    return this.#name
-  }
-
-  setName(name: string): void {
-    this.#name = name
-  }
+  setName(): void {} // nothing of the system's shows it
 
   setAppUserModelId(): void {} // only Windows' own taskbar would read it
 

@@ -3,7 +3,7 @@ import type { Protocol } from 'devtools-protocol/types/protocol'
 
 import type { Addresses } from './addresses'
 import type { Session } from './connection'
-import type { Frame, Remove } from '../runtime'
+import type { Frame } from '../runtime'
 import type { ToPage } from './page-end'
 import { createWire } from './wire'
 
@@ -13,7 +13,7 @@ export class PageFrame implements Frame {
   url = ''
   /** The frame's main script context, while it has one. */
   context: string | null = null
-  readonly #expected = new Map<string, Set<{ listener: (...values: unknown[]) => void }>>()
+  readonly #expected = new Map<string, ((...values: unknown[]) => void)[]>()
 
   constructor(
     private readonly session: Session,
@@ -33,18 +33,15 @@ export class PageFrame implements Frame {
     this.tell(['push', name, values])
   }
 
-  once(name: string, listener: (...values: unknown[]) => void): Remove {
-    const expected = this.#expected.get(name) ?? new Set()
-    const registration = { listener }
-    this.#expected.set(name, expected.add(registration))
-    return () => void expected.delete(registration)
+  once(name: string, listener: (...values: unknown[]) => void): void {
+    this.#expected.set(name, [...(this.#expected.get(name) ?? []), listener])
   }
 
   /** Hands a notice of this frame to those who wait for it. */
   hear(name: string, args: unknown[]): void {
     const expected = this.#expected.get(name)
     this.#expected.delete(name)
-    for (const { listener } of expected ?? []) listener(...args)
+    for (const listener of expected ?? []) listener(...args)
   }
 }
 

@@ -31,12 +31,10 @@ export class Image implements NativeImage {
   }
 }
 
-export function createImage(source: { path: string } | { dataUrl: string } | { empty: true }): Image {
-  if ('dataUrl' in source) return new Image(source.dataUrl)
-  if ('empty' in source) return new Image('')
+export function createImage(path: string): Image {
   try {
-    const type = mime.lookup(extname(source.path)) || 'application/octet-stream'
-    return new Image(`data:${type};base64,${readFileSync(source.path, 'base64')}`)
+    const type = mime.lookup(extname(path)) || 'application/octet-stream'
+    return new Image(`data:${type};base64,${readFileSync(path, 'base64')}`)
   } catch {
     return new Image('') // as under Electron, a file that cannot be read is an empty image
   }

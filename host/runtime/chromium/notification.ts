@@ -1,13 +1,7 @@
 import { Emitter } from '../emitter'
-import type { Notification, NotificationOptions } from '../runtime'
+import type { Notification, NotificationEvents, NotificationOptions } from '../runtime'
 import type { PageIpc } from './page-ipc'
 import type { ChromiumPage } from './page'
-
-interface NotificationEvents {
-  click: () => void
-  close: () => void
-  failed: (error: string) => void
-}
 
 class ChromiumNotification extends Emitter<NotificationEvents> implements Notification {
   isOpen = false

@@ -1,5 +1,5 @@
 import { Emitter } from '../emitter'
-import type { DesktopWindow, MenuItem, MessageBoxOptions, PopupMenuOptions, Remove } from '../runtime'
+import type { DesktopWindow, MenuItem, MessageBoxOptions, PopupMenuOptions } from '../runtime'
 import { chooseItem } from './menu-items'
 import type { Answer, Drawn, Overlays } from './overlays'
 import type { PageIpc } from './page-ipc'
@@ -27,8 +27,8 @@ export class Screen {
     return this.#isDark
   }
 
-  onThemeChange(listener: () => void): Remove {
-    return this.#theme.on('changed', listener)
+  onThemeChange(listener: () => void): void {
+    this.#theme.on('changed', listener)
   }
 
   /** None when there is no window that could ask. */

@@ -17,11 +17,10 @@ import type {
   Platform,
   PopupMenuOptions,
   Rectangle,
-  Remove,
   SystemServices,
   Tray,
 } from '../runtime'
-import { createImage } from './image'
+import { Image } from './image'
 import { RecordedMessageBox } from './message-box'
 import type { Screen } from './screen'
 import { RecordedTray } from './tray'
@@ -78,7 +77,7 @@ export class DesktopSystem implements SystemServices {
 
   /** The engine shares the whole screen, and shows no picture of it beforehand. */
   async captureSources(): Promise<CaptureSource[]> {
-    return [{ id: 'screen:0:0', name: 'Entire screen', thumbnail: createImage({ empty: true }) }]
+    return [{ id: 'screen:0:0', name: 'Entire screen', thumbnail: new Image('') }]
   }
 
   notificationsSupported(): boolean {
@@ -135,8 +134,8 @@ export class DesktopSystem implements SystemServices {
     return this.screen.isDark()
   }
 
-  onThemeChange(listener: () => void): Remove {
-    return this.screen.onThemeChange(listener)
+  onThemeChange(listener: () => void): void {
+    this.screen.onThemeChange(listener)
   }
 
   /** Only macOS asks for the application as a whole, and there the engine is an application of its own. */

@@ -6,7 +6,7 @@ export class RecordedTray extends Emitter<{ click: () => void }> implements Tray
   menu: MenuItem[] = []
 
   constructor(
-    public image: NativeImage,
+    readonly image: NativeImage,
     readonly destroy: () => void,
   ) {
     super()
@@ -18,9 +18,5 @@ export class RecordedTray extends Emitter<{ click: () => void }> implements Tray
 
   setContextMenu(menu: MenuItem[]): void {
     this.menu = menu
-  }
-
-  setImage(image: NativeImage): void {
-    this.image = image
   }
 }

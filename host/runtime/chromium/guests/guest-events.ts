@@ -1,13 +1,14 @@
 import type { Protocol } from 'devtools-protocol/types/protocol'
 
 import type { GuestPageEvents } from '../../guests'
+import type { FateEvents } from '../../runtime'
 import type { Session } from '../connection'
 import type { DrawnPicker, PickerEvent, SuggestedTexts } from '../drawn-overlays'
 import type { LoginRequest } from './guest-requests'
 import type { SelectChoice } from './guest-script'
 
 /** What a guest page tells, also the view that shows it. */
-export interface GuestEvents extends GuestPageEvents {
+export interface GuestEvents extends GuestPageEvents, FateEvents {
   frame: (jpeg: string) => void
   /** A key or a button is pressed in it. */
   used: () => void

@@ -1,6 +1,5 @@
 /** Guest pages with a window of their own: one of the application's, which shows nothing but the guest's view. */
 import type { GuestWindow, GuestWindowOptions } from '../../guests'
-import type { Remove } from '../../runtime'
 import type { ChromiumGuestView } from './guest-view'
 import type { ChromiumWindow } from '../window'
 
@@ -31,8 +30,8 @@ export class ChromiumGuestWindow implements GuestWindow {
     return this.view.page
   }
 
-  on(name: 'closed', listener: () => void): Remove {
-    return this.window.on(name, listener)
+  on(name: 'closed', listener: () => void): void {
+    this.window.on(name, listener)
   }
 
   isDestroyed(): boolean {
