@@ -1,7 +1,7 @@
 /** What is typed into the settings and saved by a button. */
 import { useState } from 'react'
 import { useAuth } from '@/core/accounts/auth-provider'
-import { authState } from '@/core/accounts/auth-state'
+import { activeMembership } from '@/core/accounts/auth-state'
 import { detectTimeZone } from '@/core/time-zone'
 import { profileApi } from '@/core/endpoints/account'
 import { orgsApi } from '@/core/endpoints/organisation'
@@ -99,7 +99,7 @@ export function useWorkspaceForm() {
     saved: { name: company?.name ?? '' },
     read: async () => {
       await refreshUserData()
-      return { name: authState.getState().company?.name ?? '' }
+      return { name: activeMembership()?.company.name ?? '' }
     },
     write: async ({ name }) => {
       await orgsApi.updateOrg(name.trim())

@@ -29,11 +29,13 @@ export async function showSettings(
   queryClient.removeQueries()
   const backend = playBackend(answers)
   const refreshed: string[] = []
+  const company = { id: 'W', name: 'Northwind' } as Company
   const state = {
     activeWorkspaceId: 'W',
     isSwitchingWorkspace: false,
     dbUser: { id: 'me', name: 'Me', email: 'me@x.example', timezone: 'UTC', role: 'member', ...viewer },
-    company: { id: 'W', name: 'Northwind' } as Company,
+    company,
+    workspaces: [{ company_id: 'W', company, role: 'member', deactivated: false }],
   }
   authState.setState(state as Partial<ReturnType<typeof authState.getState>>)
   const page = (facts: Partial<Viewer> = {}) => (

@@ -2,7 +2,6 @@
 import { abortError, Forbidden, isAbortError, isNotProvisionedError } from '../api/errors'
 import { authApi, authApiForToken, type OnboardingStatus } from '../endpoints/account'
 import { isRecord } from '../json-record'
-import type { Company, OrgMembership } from '../records'
 import {
   loadAccountProfile,
   type ProfileAnswers,
@@ -100,9 +99,7 @@ export async function fetchUserWithCompany(mode: LoadMode = 'bootstrap'): Promis
   let answers: ProfileAnswers | undefined
   try {
     answers = await loadUserAndMemberships()
-    const [{ user, company }, memberships] = answers
-    authState.setState({ dbUser: user })
-    applyMemberships(memberships, company, mode)
+    showAccount(answers, mode)
   } catch (error) {
     if (isAbortError(error)) {
       console.log('[Auth] fetchUserWithCompany aborted due to workspace switch')
@@ -114,7 +111,6 @@ export async function fetchUserWithCompany(mode: LoadMode = 'bootstrap'): Promis
     if (mode === 'fresh-signin' || !authState.getState().dbUser) {
       authState.setState({
         dbUser: null,
-        company: null,
         workspaces: [],
         connectedWorkspaceIds: [],
         activeWorkspaceId: null,
@@ -133,19 +129,15 @@ export async function fetchUserWithCompany(mode: LoadMode = 'bootstrap'): Promis
 export async function refreshWorkspaces(preferredWorkspaceId?: string): Promise<void> {
   try {
     const answers = await loadUserAndMemberships()
-    const [{ user, company }, memberships] = answers
-    const preferredId = preferredWorkspaceId ?? authState.getState().activeWorkspaceId
-    authState.setState({ dbUser: user })
-    applyMemberships(memberships, company, 'bootstrap', preferredId)
+    showAccount(answers, 'bootstrap', preferredWorkspaceId ?? authState.getState().activeWorkspaceId)
     await loadAccountSessions(answers)
   } catch (error) {
     if (!isAbortError(error)) console.error('Failed to refresh workspaces:', error)
   }
 }
 
-function applyMemberships(
-  workspaces: readonly OrgMembership[],
-  userCompany: Company | null,
+function showAccount(
+  [{ user, company }, workspaces]: ProfileAnswers,
   mode: LoadMode,
   preferredId: string | null = null,
 ): void {
@@ -159,17 +151,13 @@ function applyMemberships(
   const activeWorkspaceId = pickActiveWorkspace(
     connected,
     // What is stored may be the choice of another window.
-    preferredId ??
-      authState.getState().activeWorkspaceId ??
-      readActiveWorkspaceId(account) ??
-      userCompany?.id,
+    preferredId ?? authState.getState().activeWorkspaceId ?? readActiveWorkspaceId(account) ?? company?.id,
   )
-  const picked = workspaces.find(({ company_id }) => company_id === activeWorkspaceId)
   writeActiveWorkspaceId(activeWorkspaceId, account)
   authState.setState(({ accountSessions }) => ({
+    dbUser: user,
     workspaces,
     activeWorkspaceId,
-    company: activeWorkspaceId ? (picked?.company ?? userCompany) : null,
     connectedWorkspaceIds: connected,
     accountSessions: accountSessions.map((view) =>
       view.sessionId === account ? { ...view, workspaces, connectedWorkspaceIds: connected } : view,

@@ -12,7 +12,7 @@ import type { CurrentUser, OrgMembership } from '../records'
 import { useScopedEffect } from '../scoped-effect'
 import { setUserTimeZoneResolver } from '../time-text'
 import { fetchUserWithCompany, loadOnboardingStatus, refreshWorkspaces } from './account-loading'
-import { accountKey, authState, SIGNED_OUT } from './auth-state'
+import { accountKey, activeMembership, authState, SIGNED_OUT } from './auth-state'
 import { getWorkspaceOrder, setWorkspaceOrder } from './connected-workspaces'
 import { login, register, userManager } from './oidc'
 import {
@@ -96,8 +96,8 @@ const asMember = (user: CurrentUser | null, membership: OrgMembership | null): C
 
 function useAuthState() {
   const state = authState()
-  const { dbUser, user, workspaces, activeWorkspaceId, isLoading } = state
-  const activeWorkspace = workspaces.find(({ company_id }) => company_id === activeWorkspaceId) ?? null
+  const { dbUser, user, isLoading } = state
+  const activeWorkspace = activeMembership(state)
   const member = useMemo(() => asMember(dbUser, activeWorkspace), [dbUser, activeWorkspace])
   return useMemo(() => {
     const { hasStoredSession, dataEpoch: _, ...shown } = state
@@ -107,6 +107,7 @@ function useAuthState() {
       ...shown,
       dbUser: member,
       activeWorkspace,
+      company: activeWorkspace?.company ?? null,
       isAuthenticated: isStored ? isLoading || member !== null : user !== null && !user.expired,
       /** Someone is signed in, but the service, which may be away for a while, has not told who. */
       isAwaitingAccount: isStored && !isLoading && member === null,

@@ -2,7 +2,7 @@ import type { User } from 'oidc-client-ts'
 import { NoAuthToken } from '../api/errors'
 import type { RequestPlace } from '../api/request-place'
 import type { OnboardingStatus } from '../endpoints/account'
-import type { Company, CurrentUser, OrgMembership } from '../records'
+import type { CurrentUser, OrgMembership } from '../records'
 import { createAtomStore } from '../stores/atom-store'
 import type { AccountSessionView } from './account-profile'
 import {
@@ -15,13 +15,12 @@ import { hasStoredUser } from './oidc'
 import { getAccessToken, getActiveCustomAuthSessionId, getCustomAuthSessions } from './sessions'
 
 /** Who is signed in to this page, and where. */
-export interface AuthState {
+interface AuthState {
   /** Whether the signed-in account is a stored one rather than the identity provider's user. */
   readonly hasStoredSession: boolean
   /** The identity provider's user, only while no stored account has taken over. */
   readonly user: User | null
   readonly dbUser: CurrentUser | null
-  readonly company: Company | null
   readonly accountSessions: readonly AccountSessionView[]
   readonly activeAccountSessionId: string | null
   /** Every membership of the active account, deactivated ones included. */
@@ -41,7 +40,6 @@ export const SIGNED_OUT = {
   hasStoredSession: false,
   user: null,
   dbUser: null,
-  company: null,
   accountSessions: [],
   activeAccountSessionId: null,
   workspaces: [],
@@ -67,6 +65,10 @@ export function initialAuthState(): AuthState {
 }
 
 export const authState = createAtomStore<AuthState>(initialAuthState)
+
+/** The account's membership in the workspace that the page shows. */
+export const activeMembership = (state = authState.getState()): OrgMembership | null =>
+  state.workspaces.find(({ company_id }) => company_id === state.activeWorkspaceId) ?? null
 
 /** The account that this page shows, which another window may have left for another one. */
 export const accountKey = (): string => authState.getState().activeAccountSessionId ?? sessionKey()

@@ -219,6 +219,6 @@ async function leaveRestrictedWorkspace(companyId: string | null): Promise<void>
     return
   }
   writeActiveWorkspaceId(null, accountKey())
-  authState.setState({ activeWorkspaceId: null, company: null })
+  authState.setState({ activeWorkspaceId: null })
   navigateTo(ROUTES.SELECT_WORKSPACE)
 }

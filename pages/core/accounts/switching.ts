@@ -3,7 +3,6 @@ import { trackEvent } from '../analytics'
 import { isAbortError } from '../api/errors'
 import { interruptInFlightRequests } from '../api/workspace'
 import { authApi } from '../endpoints/account'
-import type { OrgMembership } from '../records'
 import { queryClient } from '../query/query-cache'
 import { flushEdits } from '../saved-edit'
 import { fetchUserWithCompany, loadOnboardingStatus } from './account-loading'
@@ -80,7 +79,6 @@ export function beginAccount(sessionId: string): () => boolean {
     dbUser: null,
     activeAccountSessionId: sessionId,
     workspaceOrder: getWorkspaceOrder(sessionId),
-    company: null,
     workspaces: [],
     connectedWorkspaceIds: [],
     activeWorkspaceId: null,
@@ -122,16 +120,16 @@ export function switchWorkspace(
   } else {
     const account = accountKey()
     setConnected(account, connectWorkspaceId(connectedOf(account), companyId, connect))
-    enterWorkspace(membership)
+    enterWorkspace(companyId)
   }
 }
 
-function enterWorkspace({ company_id: activeWorkspaceId, company }: OrgMembership): void {
+function enterWorkspace(activeWorkspaceId: string): void {
   authState.setState({ isSwitchingWorkspace: true })
   trackEvent('workspace_switched')
   announceSwitch()
   writeActiveWorkspaceId(activeWorkspaceId, accountKey())
-  authState.setState({ company, activeWorkspaceId })
+  authState.setState({ activeWorkspaceId })
   void reloadUser()
   forgetServerData()
   queueMicrotask(() => authState.setState({ isSwitchingWorkspace: false }))

@@ -1,6 +1,6 @@
 /** The workspaces of every signed-in account, as the rail lists them. */
 import type { AccountSessionView } from '@/core/accounts/account-profile'
-import type { AuthState } from '@/core/accounts/auth-state'
+import type { AuthContextValue } from '@/core/accounts/auth-provider'
 import type { Company } from '@/core/records'
 import { profileImageUrl } from '@/ui/profile-image'
 
@@ -20,7 +20,7 @@ export interface WorkspaceSwitcherItem {
 }
 
 type Accounts = Pick<
-  AuthState,
+  AuthContextValue,
   | 'accountSessions'
   | 'activeAccountSessionId'
   | 'activeWorkspaceId'
