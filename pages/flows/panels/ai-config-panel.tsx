@@ -1,47 +1,41 @@
 import { useMemo } from 'react'
 import type { FlowGraph, FlowNode } from '@/core/flow-graph'
 import { Badge } from '@/ui/badge'
-import { Field } from '@/ui/field'
-import { NumberInput } from '@/ui/number-input'
 import { Segments } from '@/ui/segments'
 import { useFlowBuilderStore } from '../builder/flow-store'
 import { actionRefOf, directPredecessorIds, findNode, schemaOf } from '../graph/read-graph'
-import { schemaFieldList, schemaFromFieldList, schemaProperties } from '../graph/schema-fields'
-import { writeText } from '../inputs/json-text'
-import { OutputStructureEditor } from '../inputs/output-structure-editor'
-import { TemplateInput } from '../inputs/template-input'
+import { schemaProperties } from '../graph/schema-fields'
 import { writeReference } from '../variables/template-text'
+import { OutputSection } from './output-section'
 import {
   Code,
-  numberOf,
   PanelForm,
   PanelNote,
   PanelSection,
-  useStepConfig,
   type StepPanelProps,
+  StructureField,
+  TemplateField,
+  TimeoutField,
+  useStepConfig,
 } from './panel-parts'
-
-const USUAL_TIMEOUT = 300
 
 const INPUT_MODES = [
   { value: 'auto', label: 'Auto' },
   { value: 'manual', label: 'Manual' },
 ] as const
 
-const OUTPUT_KINDS = [
-  { value: 'text', label: 'Text' },
-  { value: 'structured', label: 'Structured' },
-] as const
-
 export function AiConfigPanel({ node }: StepPanelProps) {
   const [config, change] = useStepConfig(node)
   const inputMode = config.input_mode === 'manual' ? 'manual' : 'auto'
-  const outputKind = config.output_kind === 'structured' ? 'structured' : 'text'
   return (
     <PanelForm>
       <PanelNote>Prompt an agent and choose text or structured output.</PanelNote>
-      <Field
+      <TemplateField
+        node={node}
+        name="prompt"
         label="Prompt"
+        placeholder="Summarize this: {{ input }}"
+        rows={4}
         hint={
           <>
             Use <Code>{'{{ input }}'}</Code> for the previous step's full output,{' '}
@@ -49,16 +43,7 @@ export function AiConfigPanel({ node }: StepPanelProps) {
             any earlier node. Connecting an edge does not inject data by itself.
           </>
         }
-      >
-        <TemplateInput
-          nodeId={node.id}
-          value={writeText(config.prompt)}
-          onChange={(prompt) => change({ prompt })}
-          placeholder="Summarize this: {{ input }}"
-          multiline
-          rows={4}
-        />
-      </Field>
+      />
       <PanelSection
         title="Input field hints"
         aside={
@@ -77,45 +62,21 @@ export function AiConfigPanel({ node }: StepPanelProps) {
         {inputMode === 'auto' ? (
           <SuggestedFields node={node} />
         ) : (
-          <OutputStructureEditor
+          <StructureField
+            node={node}
+            name="input_fields"
             label="Documented input fields (not auto-injected)"
-            fields={schemaFieldList(config.input_fields)}
-            onChange={(fields) => change({ input_fields: schemaFromFieldList(fields) })}
           />
         )}
       </PanelSection>
-      <PanelSection
-        title="Output"
-        aside={
-          <Segments
-            label="Output"
-            value={outputKind}
-            onValueChange={(output_kind) => change({ output_kind })}
-            options={OUTPUT_KINDS}
-          />
-        }
-      >
-        {outputKind === 'text' ? (
-          <PanelNote>
-            Free-form text. Downstream nodes can reference{' '}
-            <Code>{writeReference(`steps.${node.id}.output.response`)}</Code>.
-          </PanelNote>
-        ) : (
-          <OutputStructureEditor
-            label="Output structure (enforced at run time)"
-            fields={schemaFieldList(config.output_schema)}
-            onChange={(fields) => change({ output_schema: schemaFromFieldList(fields) })}
-          />
-        )}
-      </PanelSection>
+      <OutputSection node={node} freeLabel="Text" structureLabel="Output structure (enforced at run time)">
+        <PanelNote>
+          Free-form text. Downstream nodes can reference{' '}
+          <Code>{writeReference(`steps.${node.id}.output.response`)}</Code>.
+        </PanelNote>
+      </OutputSection>
       <PanelSection>
-        <Field label="Timeout (seconds)">
-          <NumberInput
-            min={1}
-            value={numberOf(config.timeout_seconds, USUAL_TIMEOUT)}
-            onValueChange={(typed) => change({ timeout_seconds: typed || USUAL_TIMEOUT })}
-          />
-        </Field>
+        <TimeoutField node={node} usual={300} />
       </PanelSection>
     </PanelForm>
   )

@@ -1,20 +1,12 @@
-import { Segments } from '@/ui/segments'
-import { schemaFieldList, schemaFromFieldList } from '../graph/schema-fields'
 import { textOf } from '../inputs/json-text'
-import { OutputStructureEditor } from '../inputs/output-structure-editor'
 import { SchemaFieldsView } from '../inputs/schema-fields-view'
 import { FREE_OUTPUT } from '../steps/kinds/code'
 import { FlowCodeEditor } from './flow-code-editor'
-import { Code, PanelForm, PanelNote, PanelSection, useStepConfig, type StepPanelProps } from './panel-parts'
-
-const OUTPUT_KINDS = [
-  { value: 'text', label: 'Free object' },
-  { value: 'structured', label: 'Structured' },
-] as const
+import { OutputSection } from './output-section'
+import { Code, PanelForm, PanelNote, type StepPanelProps, useStepConfig } from './panel-parts'
 
 export function CodeConfigPanel({ node }: StepPanelProps) {
   const [config, change] = useStepConfig(node)
-  const outputKind = config.output_kind === 'structured' ? 'structured' : 'text'
   return (
     <PanelForm>
       <PanelNote>
@@ -30,33 +22,13 @@ export function CodeConfigPanel({ node }: StepPanelProps) {
           <Code>require</Code>.
         </PanelNote>
       </div>
-      <PanelSection
-        title="Output"
-        aside={
-          <Segments
-            label="Output"
-            value={outputKind}
-            onValueChange={(output_kind) => change({ output_kind })}
-            options={OUTPUT_KINDS}
-          />
-        }
-      >
-        {outputKind === 'structured' ? (
-          <OutputStructureEditor
-            label="Output structure"
-            fields={schemaFieldList(config.output_schema)}
-            onChange={(fields) => change({ output_schema: schemaFromFieldList(fields) })}
-          />
-        ) : (
-          <>
-            <PanelNote>
-              Any object returned by the script is passed downstream. Use Structured mode to validate a fixed
-              shape at run time.
-            </PanelNote>
-            <SchemaFieldsView schema={FREE_OUTPUT} />
-          </>
-        )}
-      </PanelSection>
+      <OutputSection node={node} freeLabel="Free object" structureLabel="Output structure">
+        <PanelNote>
+          Any object returned by the script is passed downstream. Use Structured mode to validate a fixed
+          shape at run time.
+        </PanelNote>
+        <SchemaFieldsView schema={FREE_OUTPUT} />
+      </OutputSection>
     </PanelForm>
   )
 }

@@ -3,26 +3,24 @@ import { Button } from '@/ui/button'
 import { Field } from '@/ui/field'
 import { IconButton } from '@/ui/icon-button'
 import { Input, TextArea } from '@/ui/input'
-import { NumberInput } from '@/ui/number-input'
 import { Select, SelectItem } from '@/ui/select'
 import { readJson, textOf, writeText } from '../inputs/json-text'
 import { TemplateInput } from '../inputs/template-input'
 import { useTypedText } from '../inputs/use-typed-text'
 import {
   Code,
-  numberOf,
   PanelForm,
   PanelNote,
   PanelSection,
   StepOutputs,
-  useStepConfig,
   type StepPanelProps,
+  TemplateField,
+  TimeoutField,
+  useStepConfig,
 } from './panel-parts'
 import { useHeaderRows } from './use-header-rows'
 
 const HTTP_METHODS = ['GET', 'POST', 'PUT', 'PATCH', 'DELETE', 'HEAD']
-
-const USUAL_TIMEOUT = 30
 
 /** A value where the text is JSON, else the text with its blanks. */
 function readBody(text: string): unknown {
@@ -53,14 +51,13 @@ export function HttpConfigPanel({ node }: StepPanelProps) {
             ))}
           </Select>
         </Field>
-        <Field label="URL" className="min-w-0 flex-1">
-          <TemplateInput
-            nodeId={node.id}
-            value={textOf(config.url)}
-            onChange={(url) => change({ url })}
-            placeholder="https://api.example.com/items"
-          />
-        </Field>
+        <TemplateField
+          node={node}
+          name="url"
+          label="URL"
+          placeholder="https://api.example.com/items"
+          className="min-w-0 flex-1"
+        />
       </div>
       <Headers node={node} />
       <PanelSection>
@@ -77,14 +74,7 @@ export function HttpConfigPanel({ node }: StepPanelProps) {
             className="min-h-28 font-mono text-sm"
           />
         </Field>
-        <Field label="Timeout (seconds)">
-          <NumberInput
-            min={1}
-            max={600}
-            value={numberOf(config.timeout_seconds, USUAL_TIMEOUT)}
-            onValueChange={(typed) => change({ timeout_seconds: typed || USUAL_TIMEOUT })}
-          />
-        </Field>
+        <TimeoutField node={node} usual={30} most={600} />
       </PanelSection>
       <StepOutputs node={node} />
     </PanelForm>

@@ -10,26 +10,21 @@ import { Input } from '@/ui/input'
 import { Select, SelectItem } from '@/ui/select'
 import { Spinner } from '@/ui/spinner'
 import { EmptyState, FailureNote } from '@/ui/states'
+import { useFlowBuilderStore } from '../builder/flow-store'
 import { schemaProperties } from '../graph/schema-fields'
 import { writeText } from '../inputs/json-text'
 import { SchemaFieldsView } from '../inputs/schema-fields-view'
 import { useConnectedTriggers } from '../steps/connected-apps'
 import { isMcpProvider } from '../steps/mcp-provider'
 import { McpPollTriggerConfig } from './mcp-poll-trigger'
-import { PanelNote } from './panel-parts'
+import { PanelNote, type StepPanelProps, useStepConfig } from './panel-parts'
 import { TriggerPollError } from './trigger-poll-error'
-
-interface IntegrationTriggerProps {
-  nodeId: string
-  config: FlowTriggerConfig
-  change: (changes: Partial<FlowTriggerConfig>) => void
-  /** Lets another trigger be picked. */
-  replace: () => void
-}
 
 const ANY_CONNECTION = 'any'
 
-export function IntegrationTriggerConfig({ nodeId, config, change, replace }: IntegrationTriggerProps) {
+export function IntegrationTriggerConfig({ node }: StepPanelProps) {
+  const [config, change] = useStepConfig<FlowTriggerConfig>(node)
+  const replace = useFlowBuilderStore((state) => state.openTriggerPicker)
   const { data: apps = [], isLoading, isError } = useConnectedTriggers()
   const { trigger_ref, connection_id, filters = {} } = config
   const app = apps.find(({ provider }) => provider === trigger_ref?.provider)
@@ -73,10 +68,8 @@ export function IntegrationTriggerConfig({ nodeId, config, change, replace }: In
     return (
       <McpPollTriggerConfig
         key={`${app.provider}/${event.id}`}
-        nodeId={nodeId}
-        config={config}
+        node={node}
         inputSchema={event.input_schema}
-        change={change}
       />
     )
 

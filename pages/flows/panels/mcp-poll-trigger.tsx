@@ -17,6 +17,7 @@ import { Field } from '@/ui/field'
 import { Select, SelectItem } from '@/ui/select'
 import { FailureNote } from '@/ui/states'
 import { useFlowBuilderStore } from '../builder/flow-store'
+import { findNode } from '../graph/read-graph'
 import { SchemaFieldsView } from '../inputs/schema-fields-view'
 import { SchemaInputForm } from '../inputs/schema-input-form'
 import {
@@ -25,15 +26,12 @@ import {
   splitMcpPollSettings,
   withMcpPollSettings,
 } from './mcp-poll-settings'
-import { PanelNote } from './panel-parts'
+import { PanelNote, type StepPanelProps, useStepConfig } from './panel-parts'
 import { TriggerPollError } from './trigger-poll-error'
 
-interface McpPollTriggerProps {
-  nodeId: string
-  config: FlowTriggerConfig
+interface McpPollTriggerProps extends StepPanelProps {
   /** Of the tool that is asked. */
   inputSchema: unknown
-  change: (changes: Partial<FlowTriggerConfig>) => void
 }
 
 interface Look {
@@ -47,7 +45,8 @@ interface Look {
 const AUTOMATIC = 'automatic'
 
 /** A tool that is asked every few minutes: with which values, and what in its answer is news. */
-export function McpPollTriggerConfig({ nodeId, config, inputSchema, change }: McpPollTriggerProps) {
+export function McpPollTriggerConfig({ node, inputSchema }: McpPollTriggerProps) {
+  const [config, change] = useStepConfig<FlowTriggerConfig>(node)
   const flowId = useFlowBuilderStore((state) => state.flowId)
   const { trigger_ref = {}, connection_id, filters, output_schema } = config
   const { args, poll } = splitMcpPollSettings(filters)
@@ -73,7 +72,7 @@ export function McpPollTriggerConfig({ nodeId, config, inputSchema, change }: Mc
       if (latest.current !== answered) return
       const found = answer?.trigger
       setAnalysis(found ?? undefined)
-      const now = currentConfig(flowId, nodeId)
+      const now = currentConfig(flowId, node.id)
       if (!found || found.problem || !now || !isSameTool(now, config)) return
       // Somebody may have typed while the tool was at work. What it was confirmed for then no longer holds.
       const { args: argsNow, poll: pollNow } = splitMcpPollSettings(now.filters)
@@ -116,7 +115,7 @@ export function McpPollTriggerConfig({ nodeId, config, inputSchema, change }: Mc
       <SchemaInputForm
         schema={inputSchema}
         value={args}
-        nodeId={nodeId}
+        nodeId={node.id}
         onChange={(next) => {
           const { confirmed_read: _, ...settings } = poll
           change({ filters: withMcpPollSettings(next, settings) })
@@ -158,7 +157,7 @@ export function McpPollTriggerConfig({ nodeId, config, inputSchema, change }: Mc
 /** The settings as they are now; none when another flow has come meanwhile. */
 function currentConfig(flowId: string | null, nodeId: string): FlowTriggerConfig | undefined {
   const state = useFlowBuilderStore.getState()
-  return state.flowId === flowId ? state.graph.nodes.find(({ id }) => id === nodeId)?.config : undefined
+  return state.flowId === flowId ? findNode(state.graph, nodeId)?.config : undefined
 }
 
 const isSameTool = (one: FlowTriggerConfig, other: FlowTriggerConfig): boolean =>

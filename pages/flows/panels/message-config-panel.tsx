@@ -1,4 +1,4 @@
-import { useState } from 'react'
+import { type ReactNode, useState } from 'react'
 import { useDMs, useProjects, useTopics } from '@/core/data/shared-lists'
 import { useWorkspaceQuery } from '@/core/data/workspace-query'
 import { threadsApi } from '@/core/endpoints/threads'
@@ -10,11 +10,18 @@ import { Button } from '@/ui/button'
 import { Field } from '@/ui/field'
 import { Input } from '@/ui/input'
 import { Select, SelectItem } from '@/ui/select'
-import { textOf, writeText } from '../inputs/json-text'
-import { TemplateInput } from '../inputs/template-input'
+import { textOf } from '../inputs/json-text'
 import { destinationLabel } from '../steps/kinds/message'
 import { isTemplate } from '../variables/template-text'
-import { PanelForm, PanelNote, StepOutputs, useStepConfig, type StepPanelProps } from './panel-parts'
+import {
+  PanelForm,
+  PanelNote,
+  StepOutputs,
+  type StepPanelProps,
+  TemplateField,
+  type TemplateFieldProps,
+  useStepConfig,
+} from './panel-parts'
 import { type ComboboxItem, SearchableCombobox } from './searchable-combobox'
 
 const MESSAGE_DESTINATIONS = [
@@ -59,16 +66,13 @@ export function MessageConfigPanel({ node }: StepPanelProps) {
         </Select>
       </Field>
       {destination && <destination.Target key={destination.value} node={node} />}
-      <Field label="Message">
-        <TemplateInput
-          nodeId={node.id}
-          value={writeText(config.message)}
-          onChange={(message) => change({ message })}
-          placeholder="Hello from the flow: {{ steps.n1.output.summary }}"
-          multiline
-          rows={4}
-        />
-      </Field>
+      <TemplateField
+        node={node}
+        name="message"
+        label="Message"
+        placeholder="Hello from the flow: {{ steps.n1.output.summary }}"
+        rows={4}
+      />
       <Field label="Sender name">
         <Input
           value={textOf(config.sender_name)}
@@ -89,35 +93,31 @@ export function MessageConfigPanel({ node }: StepPanelProps) {
   )
 }
 
-/** Whether a target is written as a template, which only the run itself can resolve, in place of being picked. */
-const useTemplateSwitch = (...stored: unknown[]): [isOn: boolean, flip: () => void] => {
-  const [isOn, setOn] = useState(stored.some(isTemplate))
-  return [isOn, () => setOn(!isOn)]
+interface TargetProps extends StepPanelProps {
+  /** Where a template stands in place of what is picked: only the run itself can resolve it. */
+  templates: TemplateFieldProps[]
+  /** Whether what was picked may be written instead. */
+  canBeWritten?: boolean
+  /** What it is picked from. */
+  children: ReactNode
 }
 
-const TemplateSwitch = ({ isOn, onFlip }: { isOn: boolean; onFlip: () => void }) => (
-  <Button variant="ghost" size="sm" onClick={onFlip} className="-mt-2.5 self-start">
-    {isOn ? 'Pick from list' : 'Use template / custom id'}
-  </Button>
-)
-
-interface TemplateTargetProps extends StepPanelProps {
-  label: string
-  member: string
-  placeholder: string
-}
-
-function TemplateTarget({ node, label, member, placeholder }: TemplateTargetProps) {
-  const [config, change] = useStepConfig(node)
+function Target({ node, templates, canBeWritten = true, children }: TargetProps) {
+  const [isWritten, setWritten] = useState(templates.some(({ name }) => isTemplate(node.config[name])))
   return (
-    <Field label={label}>
-      <TemplateInput
-        nodeId={node.id}
-        value={textOf(config[member])}
-        onChange={(id) => change({ [member]: id })}
-        placeholder={placeholder}
-      />
-    </Field>
+    <>
+      {isWritten ? templates.map((one) => <TemplateField key={one.name} node={node} {...one} />) : children}
+      {(isWritten || canBeWritten) && (
+        <Button
+          variant="ghost"
+          size="sm"
+          onClick={() => setWritten(!isWritten)}
+          className="-mt-2.5 self-start"
+        >
+          {isWritten ? 'Pick from list' : 'Use template / custom id'}
+        </Button>
+      )}
+    </>
   )
 }
 
@@ -157,101 +157,72 @@ const useProjectItems = () => {
 
 function DmTarget({ node }: StepPanelProps) {
   const [config, change] = useStepConfig(node)
-  const [isTemplateOn, flip] = useTemplateSwitch(config.dm_id)
   const { dms, isLoading } = useDMs()
   return (
-    <>
-      {isTemplateOn ? (
-        <TemplateTarget
-          node={node}
-          label="DM id (template)"
-          member="dm_id"
-          placeholder="{{ trigger.input.dm_id }}"
-        />
-      ) : (
-        <SearchableCombobox
-          label="DM"
-          items={dms.map(dmItem)}
-          value={textOf(config.dm_id)}
-          onChange={(dm_id) => change({ dm_id })}
-          loading={isLoading}
-          placeholder="Search DMs…"
-          emptyText="No DMs found"
-        />
-      )}
-      <TemplateSwitch isOn={isTemplateOn} onFlip={flip} />
-    </>
+    <Target
+      node={node}
+      templates={[{ name: 'dm_id', label: 'DM id (template)', placeholder: '{{ trigger.input.dm_id }}' }]}
+    >
+      <SearchableCombobox
+        label="DM"
+        items={dms.map(dmItem)}
+        value={textOf(config.dm_id)}
+        onChange={(dm_id) => change({ dm_id })}
+        loading={isLoading}
+        placeholder="Search DMs…"
+        emptyText="No DMs found"
+      />
+    </Target>
   )
 }
 
 function ChannelTarget({ node }: StepPanelProps) {
   const [config, change] = useStepConfig(node)
-  const [isTemplateOn, flip] = useTemplateSwitch(config.topic_id)
   const { topics, isLoading } = useTopics()
-  if (isTemplateOn) {
-    return (
-      <>
-        <TemplateTarget
-          node={node}
-          label="Channel id (template)"
-          member="topic_id"
-          placeholder="{{ trigger.input.topic_id }}"
-        />
-        <TemplateSwitch isOn onFlip={flip} />
-      </>
-    )
-  }
   return (
-    <SearchableCombobox
-      label="Channel"
-      items={topics.map(topicItem)}
-      value={textOf(config.topic_id)}
-      onChange={(topic_id) => change({ topic_id })}
-      loading={isLoading}
-      placeholder="Search channels…"
-      emptyText="No channels found"
-    />
+    <Target
+      node={node}
+      templates={[
+        { name: 'topic_id', label: 'Channel id (template)', placeholder: '{{ trigger.input.topic_id }}' },
+      ]}
+      canBeWritten={false}
+    >
+      <SearchableCombobox
+        label="Channel"
+        items={topics.map(topicItem)}
+        value={textOf(config.topic_id)}
+        onChange={(topic_id) => change({ topic_id })}
+        loading={isLoading}
+        placeholder="Search channels…"
+        emptyText="No channels found"
+      />
+    </Target>
   )
 }
 
 function ThreadTarget({ node }: StepPanelProps) {
-  const [config, change] = useStepConfig(node)
-  const [isTemplateOn, flip] = useTemplateSwitch(config.thread_id, config.session_id)
   return (
-    <>
-      {isTemplateOn ? (
-        <>
-          <TemplateTarget
-            node={node}
-            label="Thread id (template)"
-            member="thread_id"
-            placeholder="{{ trigger.input.thread_id }}"
-          />
-          <TemplateTarget
-            node={node}
-            label="Or session id (template)"
-            member="session_id"
-            placeholder="Chat session UUID"
-          />
-        </>
-      ) : (
-        <ThreadPicker
-          threadId={textOf(config.thread_id)}
-          onChange={(thread_id) => change({ thread_id, session_id: '' })}
-        />
-      )}
-      <TemplateSwitch isOn={isTemplateOn} onFlip={flip} />
-    </>
+    <Target
+      node={node}
+      templates={[
+        {
+          name: 'thread_id',
+          label: 'Thread id (template)',
+          placeholder: '{{ trigger.input.thread_id }}',
+        },
+        { name: 'session_id', label: 'Or session id (template)', placeholder: 'Chat session UUID' },
+      ]}
+    >
+      <ThreadPicker node={node} />
+    </Target>
   )
 }
 
-interface ThreadPickerProps {
-  threadId: string
-  onChange: (threadId: string) => void
-}
-
 /** Threads are found by their project; that of a stored one has to be asked for. */
-function ThreadPicker({ threadId, onChange }: ThreadPickerProps) {
+function ThreadPicker({ node }: StepPanelProps) {
+  const [config, change] = useStepConfig(node)
+  const threadId = textOf(config.thread_id)
+  const pick = (thread_id: string) => change({ thread_id, session_id: '' })
   const [chosenId, setChosenId] = useState('')
   const projects = useProjectItems()
   const stored = useWorkspaceQuery({
@@ -272,7 +243,7 @@ function ThreadPicker({ threadId, onChange }: ThreadPickerProps) {
         value={projectId}
         onChange={(id) => {
           setChosenId(id)
-          onChange('')
+          pick('')
         }}
         hint="Choose the project that owns the agent thread."
         {...projects}
@@ -284,7 +255,7 @@ function ThreadPicker({ threadId, onChange }: ThreadPickerProps) {
         onChange={(id) => {
           // It stays shown until, and also where, the thread itself can't be read.
           setChosenId(projectId)
-          onChange(id)
+          pick(id)
         }}
         loading={threads.isLoading}
         disabled={!projectId}
@@ -297,26 +268,26 @@ function ThreadPicker({ threadId, onChange }: ThreadPickerProps) {
 
 function NewThreadTarget({ node }: StepPanelProps) {
   const [config, change] = useStepConfig(node)
-  const [isTemplateOn, flip] = useTemplateSwitch(config.project_id)
   const projects = useProjectItems()
   return (
     <>
-      {isTemplateOn ? (
-        <TemplateTarget
-          node={node}
-          label="Project id (template)"
-          member="project_id"
-          placeholder="{{ trigger.input.project_id }}"
-        />
-      ) : (
+      <Target
+        node={node}
+        templates={[
+          {
+            name: 'project_id',
+            label: 'Project id (template)',
+            placeholder: '{{ trigger.input.project_id }}',
+          },
+        ]}
+      >
         <SearchableCombobox
           label="Project"
           value={textOf(config.project_id)}
           onChange={(project_id) => change({ project_id })}
           {...projects}
         />
-      )}
-      <TemplateSwitch isOn={isTemplateOn} onFlip={flip} />
+      </Target>
       <Field label="Thread title (optional)">
         <Input
           value={textOf(config.title)}

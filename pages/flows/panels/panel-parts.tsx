@@ -2,8 +2,14 @@
 import type { ReactNode } from 'react'
 import type { FlowNode } from '@/core/flow-graph'
 import { type JsonRecord, numericValue } from '@/core/json-record'
+import { Field } from '@/ui/field'
+import { NumberInput } from '@/ui/number-input'
 import { useFlowBuilderStore } from '../builder/flow-store'
+import { schemaFieldList, schemaFromFieldList } from '../graph/schema-fields'
+import { writeText } from '../inputs/json-text'
+import { OutputStructureEditor } from '../inputs/output-structure-editor'
 import { SchemaFieldsView } from '../inputs/schema-fields-view'
+import { TemplateInput } from '../inputs/template-input'
 import { outputSchemaOf } from '../steps/step-kinds'
 
 export interface StepPanelProps {
@@ -11,11 +17,11 @@ export interface StepPanelProps {
 }
 
 /** The settings of a step, and how to change some of them. */
-export const useStepConfig = (
+export const useStepConfig = <Config extends object = JsonRecord>(
   node: FlowNode,
-): [config: JsonRecord, change: (patch: Record<string, unknown>) => void] => [
-  node.config,
-  (patch) => useFlowBuilderStore.getState().updateNodeConfig(node.id, patch),
+): [config: Config, change: (patch: Partial<Config>) => void] => [
+  node.config as Config,
+  (patch) => useFlowBuilderStore.getState().updateNodeConfig(node.id, { ...patch }),
 ]
 
 export const numberOf = (value: unknown, otherwise: number): number => numericValue(value) ?? otherwise
@@ -58,3 +64,68 @@ export const StepOutputs = ({ node }: StepPanelProps) => (
     <SchemaFieldsView schema={outputSchemaOf(node)} />
   </PanelSection>
 )
+
+export interface TemplateFieldProps {
+  /** Of the setting. */
+  name: string
+  label: string
+  placeholder: string
+  hint?: ReactNode
+  /** Only of a text with several lines. */
+  rows?: number
+  className?: string
+}
+
+/** A setting in which values of earlier steps may stand. */
+export function TemplateField({
+  node,
+  name,
+  placeholder,
+  rows,
+  ...field
+}: StepPanelProps & TemplateFieldProps) {
+  const [config, change] = useStepConfig(node)
+  return (
+    <Field {...field}>
+      <TemplateInput
+        nodeId={node.id}
+        value={writeText(config[name])}
+        onChange={(text) => change({ [name]: text })}
+        placeholder={placeholder}
+        {...(rows && { multiline: true, rows })}
+      />
+    </Field>
+  )
+}
+
+interface TimeoutFieldProps extends StepPanelProps {
+  /** For a step that says nothing else. */
+  usual: number
+  most?: number
+}
+
+export function TimeoutField({ node, usual, most }: TimeoutFieldProps) {
+  const [config, change] = useStepConfig(node)
+  return (
+    <Field label="Timeout (seconds)">
+      <NumberInput
+        min={1}
+        max={most}
+        value={numberOf(config.timeout_seconds, usual)}
+        onValueChange={(typed) => change({ timeout_seconds: typed || usual })}
+      />
+    </Field>
+  )
+}
+
+/** A setting that describes data, as a schema. */
+export function StructureField({ node, name, label }: StepPanelProps & { name: string; label?: string }) {
+  const [config, change] = useStepConfig(node)
+  return (
+    <OutputStructureEditor
+      label={label}
+      fields={schemaFieldList(config[name])}
+      onChange={(fields) => change({ [name]: schemaFromFieldList(fields) })}
+    />
+  )
+}

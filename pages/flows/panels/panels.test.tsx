@@ -17,7 +17,7 @@ import { DelayConfigPanel } from './delay-config-panel'
 import { HttpConfigPanel } from './http-config-panel'
 import { MessageConfigPanel } from './message-config-panel'
 import type { StepPanelProps } from './panel-parts'
-import { hasPanel } from './step-panels'
+import { STEP_PANELS } from './step-panels'
 import { SubFlowConfigPanel } from './sub-flow-config-panel'
 import { TriggerConfigPanel } from './trigger-config-panel'
 
@@ -87,7 +87,7 @@ it('a schedule is as it is shown when only its project is chosen', async () => {
 })
 
 it('every step that can be added has settings', () =>
-  expect(STEP_KINDS.filter(({ type, offer }) => offer && !hasPanel(type))).toEqual([]))
+  expect(STEP_KINDS.filter(({ type, offer }) => offer && !STEP_PANELS.has(type))).toEqual([]))
 
 it('the fields of a wide schema are drawn as far as somebody reads them, and none is lost', () => {
   playBackend()

@@ -14,19 +14,15 @@ import {
   triggerInputFields,
   writeTriggerInput,
 } from '../triggers/trigger-inputs'
-import { PanelNote, PanelSection } from './panel-parts'
+import { PanelNote, PanelSection, type StepPanelProps, useStepConfig } from './panel-parts'
 
 /** Shown until somebody says when the flow runs. */
 const DEFAULT_RECURRING_CRON = '0 9 * * 1-5'
 
 const TIME_ZONES = COMMON_TIME_ZONES.map(({ zone }) => zone)
 
-interface RecurringTriggerConfigProps {
-  config: FlowTriggerConfig
-  change: (changes: Partial<FlowTriggerConfig>) => void
-}
-
-export function RecurringTriggerConfig({ config, change }: RecurringTriggerConfigProps) {
+export function RecurringTriggerConfig({ node }: StepPanelProps) {
+  const [config, change] = useStepConfig<FlowTriggerConfig>(node)
   const { schedule = {}, input_schema } = config
   const { projects, isLoading } = useProjects()
   const places = projects.filter(({ file_system_type }) => file_system_type !== 'git')

@@ -2,14 +2,20 @@ import { Plus, Trash2 } from 'lucide-react'
 import { useState } from 'react'
 import { textValue } from '@/core/json-record'
 import { Button } from '@/ui/button'
-import { Field } from '@/ui/field'
 import { IconButton } from '@/ui/icon-button'
 import { Input } from '@/ui/input'
 import { Select, SelectItem } from '@/ui/select'
 import { textOf, writeText } from '../inputs/json-text'
 import { TemplateInput } from '../inputs/template-input'
 import { routerCases } from '../steps/kinds/router'
-import { PanelForm, PanelNote, PanelSection, useStepConfig, type StepPanelProps } from './panel-parts'
+import {
+  PanelForm,
+  PanelNote,
+  PanelSection,
+  type StepPanelProps,
+  TemplateField,
+  useStepConfig,
+} from './panel-parts'
 
 const ROUTER_OPERATORS = ['==', '!=', 'contains', 'starts_with', 'ends_with', '>', '<', '>=', '<=']
 
@@ -21,14 +27,12 @@ export function RouterConfigPanel({ node }: StepPanelProps) {
   return (
     <PanelForm>
       <PanelNote>Match a value against branches; Otherwise runs when none match.</PanelNote>
-      <Field label="Value to match">
-        <TemplateInput
-          nodeId={node.id}
-          value={writeText(config.value)}
-          onChange={(value) => change({ value })}
-          placeholder="{{ steps.n1.output.category }}"
-        />
-      </Field>
+      <TemplateField
+        node={node}
+        name="value"
+        label="Value to match"
+        placeholder="{{ steps.n1.output.category }}"
+      />
       <PanelSection
         title="Branches"
         aside={

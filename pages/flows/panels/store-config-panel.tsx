@@ -1,8 +1,15 @@
 import { Field } from '@/ui/field'
 import { Input } from '@/ui/input'
-import { textOf, writeText } from '../inputs/json-text'
-import { TemplateInput } from '../inputs/template-input'
-import { Code, PanelForm, PanelNote, StepOutputs, useStepConfig, type StepPanelProps } from './panel-parts'
+import { textOf } from '../inputs/json-text'
+import {
+  Code,
+  PanelForm,
+  PanelNote,
+  StepOutputs,
+  type StepPanelProps,
+  TemplateField,
+  useStepConfig,
+} from './panel-parts'
 
 export function StoreConfigPanel({ node }: StepPanelProps) {
   const [config, change] = useStepConfig(node)
@@ -29,14 +36,7 @@ export function StoreConfigPanel({ node }: StepPanelProps) {
           className="font-mono text-sm"
         />
       </Field>
-      <Field label="Value">
-        <TemplateInput
-          nodeId={node.id}
-          value={writeText(config.value)}
-          onChange={(value) => change({ value })}
-          placeholder="{{ steps.n1.output.id }}"
-        />
-      </Field>
+      <TemplateField node={node} name="value" label="Value" placeholder="{{ steps.n1.output.id }}" />
       <StepOutputs node={node} />
     </PanelForm>
   )

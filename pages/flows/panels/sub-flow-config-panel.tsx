@@ -6,20 +6,17 @@ import { isRecord, textValue } from '@/core/json-record'
 import { queryKeys } from '@/core/query/query-keys'
 import { Field } from '@/ui/field'
 import { TextArea } from '@/ui/input'
-import { NumberInput } from '@/ui/number-input'
 import { Select, SelectItem } from '@/ui/select'
 import { useFlowBuilderStore } from '../builder/flow-store'
 import {
   Code,
-  numberOf,
   PanelForm,
   PanelNote,
   StepOutputs,
-  useStepConfig,
   type StepPanelProps,
+  TimeoutField,
+  useStepConfig,
 } from './panel-parts'
-
-const USUAL_TIMEOUT = 600
 
 const labelOf = ({ id, version }: FlowRecord): string => textValue(version?.display_name) ?? id
 
@@ -67,14 +64,7 @@ export function SubFlowConfigPanel({ node }: StepPanelProps) {
         </Select>
       </Field>
       <SubFlowInput input={config.input} onChange={(input) => change({ input })} />
-      <Field label="Timeout (seconds)">
-        <NumberInput
-          min={1}
-          max={86_400}
-          value={numberOf(config.timeout_seconds, USUAL_TIMEOUT)}
-          onValueChange={(typed) => change({ timeout_seconds: typed || USUAL_TIMEOUT })}
-        />
-      </Field>
+      <TimeoutField node={node} usual={600} most={86_400} />
       <StepOutputs node={node} />
     </PanelForm>
   )

@@ -1,68 +1,55 @@
-import type { ReactNode } from 'react'
+import { createElement, type ReactNode } from 'react'
 import type { FlowTriggerConfig, FlowTriggerType } from '@/core/flow-graph'
 import { lookUp } from '@/core/look-up'
 import { Button } from '@/ui/button'
 import { useFlowBuilderStore } from '../builder/flow-store'
-import { schemaFieldList, schemaFromFieldList } from '../graph/schema-fields'
-import { OutputStructureEditor } from '../inputs/output-structure-editor'
 import { useConnectedTriggers } from '../steps/connected-apps'
 import { TriggerKindIcon } from '../steps/step-tile'
 import { describeAppTrigger, triggerType } from '../steps/trigger-kinds'
 import { IntegrationTriggerConfig } from './integration-trigger'
-import { Code, PanelForm, PanelNote, PanelSection, useStepConfig, type StepPanelProps } from './panel-parts'
+import { Code, PanelForm, PanelNote, PanelSection, type StepPanelProps, StructureField } from './panel-parts'
 import { RecurringTriggerConfig } from './recurring-trigger'
 import { WebhookTrigger } from './webhook-trigger'
 
-interface TriggerSettingsProps {
-  nodeId: string
-  config: FlowTriggerConfig
-  change: (changes: Partial<FlowTriggerConfig>) => void
-  replace: () => void
-}
-
-const InputData = ({ config, change }: TriggerSettingsProps) => (
+const InputData = ({ node }: StepPanelProps) => (
   <PanelSection title="Input data">
-    <OutputStructureEditor
-      fields={schemaFieldList(config.input_schema)}
-      onChange={(fields) => change({ input_schema: schemaFromFieldList(fields) })}
-    />
+    <StructureField node={node} name="input_schema" />
   </PanelSection>
 )
 
-const SETTINGS: Readonly<Record<FlowTriggerType, (props: TriggerSettingsProps) => ReactNode>> = {
-  manual: (props) => <InputData {...props} />,
-  recurring: (props) => (
+const SETTINGS: Readonly<Record<FlowTriggerType, (props: StepPanelProps) => ReactNode>> = {
+  manual: InputData,
+  recurring: ({ node }) => (
     <>
-      <RecurringTriggerConfig {...props} />
-      <InputData {...props} />
+      <RecurringTriggerConfig node={node} />
+      <InputData node={node} />
     </>
   ),
-  webhook: (props) => (
+  webhook: ({ node }) => (
     <>
       <WebhookTrigger />
-      <InputData {...props} />
+      <InputData node={node} />
     </>
   ),
-  integration: (props) => <IntegrationTriggerConfig {...props} />,
+  integration: IntegrationTriggerConfig,
 }
 
 /** What starts the flow, and what its runs are given. */
 export function TriggerConfigPanel({ node }: StepPanelProps) {
-  const [stored, change] = useStepConfig(node)
-  const config = stored as FlowTriggerConfig
-  const replace = useFlowBuilderStore((state) => state.openTriggerPicker)
+  const settings = lookUp(SETTINGS, triggerType(node.config.type))
   return (
     <PanelForm>
       <PanelNote>
         Choose how this flow starts. Payload fields are available as <Code>{'{{ trigger.input.* }}'}</Code>.
       </PanelNote>
-      <TriggerHeader config={config} replace={replace} />
-      {lookUp(SETTINGS, triggerType(config.type))?.({ nodeId: node.id, config, change, replace })}
+      <TriggerHeader config={node.config} />
+      {settings && createElement(settings, { node })}
     </PanelForm>
   )
 }
 
-function TriggerHeader({ config, replace }: { config: FlowTriggerConfig; replace: () => void }) {
+function TriggerHeader({ config }: { config: FlowTriggerConfig }) {
+  const replace = useFlowBuilderStore((state) => state.openTriggerPicker)
   const { data: apps } = useConnectedTriggers()
   const { type, title, subtitle, logoUrl } = describeAppTrigger(config, apps)
   return (

@@ -2,15 +2,15 @@ import { Field } from '@/ui/field'
 import { NumberInput } from '@/ui/number-input'
 import { Select, SelectItem } from '@/ui/select'
 import { textOf } from '../inputs/json-text'
-import { TemplateInput } from '../inputs/template-input'
 import {
   Code,
   numberOf,
   PanelForm,
   PanelNote,
   StepOutputs,
-  useStepConfig,
   type StepPanelProps,
+  TemplateField,
+  useStepConfig,
 } from './panel-parts'
 
 const WEB_SEARCH_CATEGORIES = [
@@ -41,14 +41,12 @@ export function WebSearchConfigPanel({ node }: StepPanelProps) {
         Search the web via Exa. Billed per call like the agent websearch tool. Use{' '}
         <Code>{'{{ steps… }}'}</Code> for prior outputs.
       </PanelNote>
-      <Field label="Query">
-        <TemplateInput
-          nodeId={node.id}
-          value={textOf(config.query)}
-          onChange={(query) => change({ query })}
-          placeholder="e.g. quarterly results of our suppliers"
-        />
-      </Field>
+      <TemplateField
+        node={node}
+        name="query"
+        label="Query"
+        placeholder="e.g. quarterly results of our suppliers"
+      />
       <div className="grid grid-cols-2 gap-3">
         <Field label="Results">
           <NumberInput

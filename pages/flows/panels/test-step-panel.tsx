@@ -9,7 +9,7 @@ import { Button } from '@/ui/button'
 import { Field } from '@/ui/field'
 import { TextArea } from '@/ui/input'
 import { useFlowBuilderStore } from '../builder/flow-store'
-import { textOf } from './json-text'
+import { textOf } from '../inputs/json-text'
 import { inputUsesVariables } from '../variables/template-text'
 
 const OUTPUT_SOURCE_TEXTS = {
