@@ -32,6 +32,7 @@ async function openPage(serviceUrl: string, path = '/') {
   const { useTopics } = await import('@/core/data/shared-lists')
   const { WebSocketProvider } = await import('@/core/realtime/web-socket-provider')
   const { useSubscriptionConfirmed } = await import('@/core/realtime/web-socket-provider')
+  const { actionState } = await import('@/shell/action-state')
   const { useShellActions } = await import('@/shell/actions/use-shell-actions')
   const { useProjectAgents } = await import('@/workspace/lists/project-threads')
   const { markThreadRead, useUnreadByKey } = await import('@/workspace/lists/unread')
@@ -53,6 +54,7 @@ async function openPage(serviceUrl: string, path = '/') {
         lists: useShellLists(selectedProjectId),
         markThreadRead,
         actions: useShellActions(selectedProjectId),
+        progress: actionState(),
         threads: Object.values(useProjectAgents()).flat(),
         topics: useTopics().topics,
         unread: useUnreadByKey(),
@@ -121,7 +123,7 @@ test('what one does to threads and channels shows in the other’s lists', async
   await act(() => page().actions.onRestoreThread(threadId))
   expect(titles()).toContain('Tax rates')
   await act(() => page().actions.onArchiveThread(thread))
-  expect(page().actions.archiveUndo).toMatchObject({ threadId })
+  expect(page().progress.archiveUndo).toMatchObject({ threadId })
   await call(`/api/threads/${threadId}/unarchive`, teo, {})
   await waitFor(() => expect(titles()).toContain('Tax rates'))
 

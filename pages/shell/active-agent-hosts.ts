@@ -1,10 +1,11 @@
-import { useCallback, useEffect, useState } from 'react'
+import { useCallback, useEffect } from 'react'
 import { useAuth } from '@/core/accounts/auth-provider'
 import { useInterval } from '@/core/clock'
 import { useCompanyEvents } from '@/core/realtime/company-events'
 import type { AgentActiveEvent } from '@/core/realtime/event-frames'
 import { useUserEvents } from '@/core/realtime/user-events'
 import { useWebSocket } from '@/core/realtime/web-socket-provider'
+import { createAtomStore } from '@/core/stores/atom-store'
 
 const ASK_AGAIN_MS = 60_000
 
@@ -28,16 +29,22 @@ export function afterAnswer(hosts: AgentHosts, { user_ids, error }: AgentActiveE
   return { activeUserIds: isSame ? hosts.activeUserIds : ids, hasLoaded: true }
 }
 
-/** Who of the workspace runs a desktop on which local agents can work. */
-export function useActiveAgentHosts() {
+const agentHosts = createAtomStore<AgentHosts>(() => NO_AGENT_HOSTS)
+
+/** Unless it is, agents on people's own computers can't answer. It counts as online until the server has told. */
+export const useLocalAgentHostOnline = (): boolean =>
+  agentHosts(({ activeUserIds, hasLoaded }) => activeUserIds.length > 0 || !hasLoaded)
+
+/** Keeps in mind who of the workspace runs a desktop on which local agents can work. */
+export function useActiveAgentHosts(): void {
   const { activeWorkspaceId: companyId } = useAuth()
   const { sendRaw, isConnected } = useWebSocket()
-  const [hosts, setHosts] = useState(NO_AGENT_HOSTS)
 
-  const onAgentActive = (answer: AgentActiveEvent) => setHosts((hosts) => afterAnswer(hosts, answer))
+  const onAgentActive = (answer: AgentActiveEvent) =>
+    agentHosts.setState((hosts) => afterAnswer(hosts, answer))
   useCompanyEvents({ companyId, onAgentActive })
   useUserEvents({ companyId, onAgentActive })
-  useEffect(() => (companyId ? () => setHosts(NO_AGENT_HOSTS) : undefined), [companyId])
+  useEffect(() => (companyId ? () => agentHosts.setState(NO_AGENT_HOSTS) : undefined), [companyId])
 
   const refresh = useCallback(() => {
     if (companyId) sendRaw({ type: 'agent_active' })
@@ -49,11 +56,4 @@ export function useActiveAgentHosts() {
     return () => window.removeEventListener('focus', refresh)
   }, [isConnected, refresh])
   useInterval(refresh, ASK_AGAIN_MS, { enabled: isConnected })
-
-  return {
-    ...hosts,
-    hasActiveHost: hosts.activeUserIds.length > 0,
-    isLoading: companyId !== null && !hosts.hasLoaded,
-    refresh,
-  }
 }

@@ -6,19 +6,16 @@ import { prefetchAgentChat } from '@/conversations/prefetch'
 import { togglePin } from '@/workspace/lists/pinned-threads'
 import { useThreadMarks } from '@/workspace/lists/thread-marks'
 import { useUnreadOf } from '@/workspace/lists/unread'
-import type { ShellActions } from './actions/use-shell-actions'
+import { useShell } from './actions/use-shell-actions'
+import { useLocalAgentHostOnline } from './active-agent-hosts'
 import { useDraftKey } from './sidebar/draft-key'
-import type { RowNavigation } from './sidebar/row-navigation'
 import { ThreadAge } from './thread-age'
 import { ThreadRow } from './thread-row'
 
-interface AgentRowProps extends Pick<ShellActions, 'onRenameThread' | 'onForkThread' | 'onArchiveThread'> {
+interface AgentRowProps {
   thread: AgentThread
   isActive: boolean
-  isPinned: boolean
-  /** The agent works on a desktop, and none is online. */
-  isOffline: boolean
-  openThread: RowNavigation['openThread']
+  isPinned?: boolean
   /** For a row outside its project. */
   projectName?: string
   /** Has a second line that says what the agent does. */
@@ -30,14 +27,12 @@ export const AgentRow = memo(function AgentRow({
   thread,
   isActive,
   isPinned,
-  isOffline,
-  openThread,
   projectName,
   roomy = false,
-  onRenameThread,
-  onForkThread,
-  onArchiveThread,
 }: AgentRowProps) {
+  const { openThread, onRenameThread, onForkThread, onArchiveThread } = useShell()
+  const localAgentHostOnline = useLocalAgentHostOnline()
+  const isOffline = thread.agent_type === 'local' && !localAgentHostOnline
   const { id: threadId, project_id: projectId, title } = thread
   const ref = { threadId, threadType: 'agent' as const, projectId }
   const marks = useThreadMarks(threadId)

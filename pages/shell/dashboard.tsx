@@ -2,11 +2,10 @@ import { useRef, useState } from 'react'
 import { useLocation } from 'react-router'
 import { BrowserSidePanel } from '@/browser/browser-side-panel'
 import { useProjectFilesRefresh } from '@/chat/place/selected-project-files'
-import { isStandaloneSectionPath, projectIdFromPath } from '@/core/paths'
+import { isStandaloneSectionPath } from '@/core/paths'
 import { useVoiceHighlight } from '@/core/voice-highlight'
 import { ActionDialogs } from './actions/action-dialogs'
-import { useShellActions } from './actions/use-shell-actions'
-import { useActiveAgentHosts } from './active-agent-hosts'
+import { ShellContext, useShellActions } from './actions/use-shell-actions'
 import { useAppCommands } from './desktop-bridges'
 import { useShellLists } from './lists/use-shell-lists'
 import { useNarrowWindow } from './narrow-window'
@@ -47,8 +46,7 @@ export function Dashboard() {
 
   const selectedProjectId = useSelectedProjectId()
   const lists = useShellLists(selectedProjectId)
-  const actions = useShellActions(selectedProjectId)
-  const agentHosts = useActiveAgentHosts()
+  const shell = useShellActions(selectedProjectId)
 
   useHomeOnWorkspaceSwitch()
   useProjectVisit(selectedProjectId)
@@ -57,54 +55,44 @@ export function Dashboard() {
   useShellShortcuts({ openSearch, toggleSidebar })
   useAppCommands({ openSearch, toggleSidebar, ...navigation })
 
-  const localAgentHostOnline = agentHosts.hasActiveHost || !agentHosts.hasLoaded
   const hasSidebar = !isStandaloneSectionPath(pathname)
   return (
-    <div className="relative isolate flex h-dvh flex-col overflow-clip bg-surface-chrome">
-      <ShellUpkeep workspaceName={workspaceName} areThreadsLoaded={lists.areThreadsLoaded} />
-      {highlightTarget && (
-        <div className="pointer-events-none absolute inset-0 z-1302 animate-[veil-in_300ms] bg-black/60" />
-      )}
-      <AppTitlebar
-        workspaceName={workspaceName}
-        pageLabel={pageLabel}
-        hasSidebar={hasSidebar}
-        navigation={navigation}
-        areListsLoaded={lists.areThreadsLoaded}
-        onOpenSearch={openSearch}
-      />
-      <NotificationDetailDialog />
-      <PageBoundary loading={null}>
-        <GlobalSearchDialog open={isSearchOpen} onOpenChange={setIsSearchOpen} field={searchField} />
-      </PageBoundary>
-      <ActionDialogs selectedProjectId={selectedProjectId} onRenameProject={actions.onRenameProject} />
-      <div className="relative flex min-h-0 flex-1">
-        {hasSidebar && <SidebarResizeRail />}
-        <PageBoundary>
-          <WorkspaceRail />
+    <ShellContext value={shell}>
+      <div className="relative isolate flex h-dvh flex-col overflow-clip bg-surface-chrome">
+        <ShellUpkeep workspaceName={workspaceName} areThreadsLoaded={lists.areThreadsLoaded} />
+        {highlightTarget && (
+          <div className="pointer-events-none absolute inset-0 z-1302 animate-[veil-in_300ms] bg-black/60" />
+        )}
+        <AppTitlebar
+          workspaceName={workspaceName}
+          pageLabel={pageLabel}
+          hasSidebar={hasSidebar}
+          navigation={navigation}
+          areListsLoaded={lists.areThreadsLoaded}
+          onOpenSearch={openSearch}
+        />
+        <NotificationDetailDialog />
+        <PageBoundary loading={null}>
+          <GlobalSearchDialog open={isSearchOpen} onOpenChange={setIsSearchOpen} field={searchField} />
         </PageBoundary>
-        <div className="-ml-px flex min-w-0 flex-1 overflow-clip rounded-tl-xl border-t border-l bg-background">
-          {hasSidebar && (
-            <PageBoundary>
-              <Sidebar
-                orgName={workspaceName}
-                selectedProjectId={projectIdFromPath(pathname) && selectedProjectId}
-                actions={actions}
-                localAgentHostOnline={localAgentHostOnline}
-                onOpenSearch={openSearch}
-              />
-            </PageBoundary>
-          )}
-          <ShellPage label={pageLabel} shell={actions.forPages} />
-          <RightPanel
-            selectedProjectId={selectedProjectId}
-            actions={actions}
-            isLoadingThreads={lists.isLoadingThreads}
-            localAgentHostOnline={localAgentHostOnline}
-          />
-          <BrowserSidePanel />
+        <ActionDialogs selectedProjectId={selectedProjectId} />
+        <div className="relative flex min-h-0 flex-1">
+          {hasSidebar && <SidebarResizeRail />}
+          <PageBoundary>
+            <WorkspaceRail />
+          </PageBoundary>
+          <div className="-ml-px flex min-w-0 flex-1 overflow-clip rounded-tl-xl border-t border-l bg-background">
+            {hasSidebar && (
+              <PageBoundary>
+                <Sidebar workspaceName={workspaceName} onOpenSearch={openSearch} />
+              </PageBoundary>
+            )}
+            <ShellPage label={pageLabel} />
+            <RightPanel selectedProjectId={selectedProjectId} isLoadingThreads={lists.isLoadingThreads} />
+            <BrowserSidePanel />
+          </div>
         </div>
       </div>
-    </div>
+    </ShellContext>
   )
 }

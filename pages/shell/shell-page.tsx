@@ -8,23 +8,23 @@ import { cn } from '@/ui/cn'
 import { isMainSurfaceRoute } from '@/ui/page-layout'
 import { Spinner } from '@/ui/spinner'
 import { settingsPath } from '@/workspace/settings-sections'
+import { useShell } from './actions/use-shell-actions'
 import { PageBoundary } from './page-boundary'
 import { isPageAtHand, NoteFetched } from './shown-path'
 import { useIsSidebarCollapsed } from './sidebar-width'
 
 interface ShellPageProps {
   label: string
-  shell: DashboardOutletContext
 }
 
 /**
  * The page of the current path, made anew for each page. A page that is still being fetched doesn't take the place of
  * the one before, which meanwhile keeps its location too. From one conversation to the next it is a single step.
  */
-const RoutedPage = memo(function RoutedPage({ label, shell }: ShellPageProps) {
+const RoutedPage = memo(function RoutedPage({ label }: ShellPageProps) {
   const here = useContext(LocationContext)
   const { pathname } = here.location
-  const outlet = useOutlet(shell)
+  const outlet = useOutlet(useShell() satisfies DashboardOutletContext)
   const isFetching = useDeferredValue(here) !== here
   const latest = (
     <LocationContext value={here}>

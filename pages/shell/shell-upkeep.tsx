@@ -2,6 +2,7 @@ import { useEffect } from 'react'
 import { useProjects } from '@/core/data/shared-lists'
 import { fetchExpected } from '@/core/later'
 import { useUnreadCount } from '@/notifications/inbox'
+import { useActiveAgentHosts } from './active-agent-hosts'
 import { useDesktopTrayBridge } from './desktop-bridges'
 import { useRunsElsewhere } from './lists/use-runs-elsewhere'
 import { useProjectAgents } from '@/workspace/lists/project-threads'
@@ -29,6 +30,7 @@ function useCodeAhead(areThreadsLoaded: boolean): void {
 export function ShellUpkeep({ workspaceName, areThreadsLoaded }: ShellUpkeepProps) {
   usePinnedThreadsUpkeep(areThreadsLoaded)
   useRunsElsewhere()
+  useActiveAgentHosts()
   useCodeAhead(areThreadsLoaded)
   useDesktopTrayBridge({
     projects: useProjects().projects,

@@ -6,11 +6,11 @@ import type { ProjectSettingsSection } from '@/workspace/outlet-context'
 import { actionState } from '../action-state'
 import { ProjectToolsPanel } from '../project-panel/tools/project-tools-panel'
 import { useProjectMembers } from './use-project-members'
+import { useShell } from './use-shell-actions'
 
 interface ProjectSettingsProps {
   projectId: string
   section: ProjectSettingsSection
-  onRenameProject: (projectId: string, name: string) => Promise<void>
 }
 
 /** The settings of the selected project, once it is known to be one of the workspace. */
@@ -22,8 +22,8 @@ export function ProjectSettings({ projectId, ...dialog }: ProjectSettingsProps) 
 function KnownProjectSettings({
   project,
   section,
-  onRenameProject,
 }: Omit<ProjectSettingsProps, 'projectId'> & { project: Project }) {
+  const { onRenameProject } = useShell()
   const { users, groups } = useOrgDirectory()
   const members = useProjectMembers(project.id)
   const throughGroups = members.groupIds.flatMap((id) => orgUsersInGroup(users, id).map((user) => user.id))

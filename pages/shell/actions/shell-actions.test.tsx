@@ -26,7 +26,7 @@ import { collapseSidebar, useSidebarStore } from '../sidebar-width'
 import { actionState } from '../action-state'
 import { ActionDialogs } from './action-dialogs'
 import { useProjectMembers } from './use-project-members'
-import { useShellActions } from './use-shell-actions'
+import { ShellContext, type ShellActions, useShellActions } from './use-shell-actions'
 
 const repository = (provisioning_status: 'ready' | 'pending') => ({
   id: `git-${provisioning_status}`,
@@ -37,12 +37,20 @@ const lists = {
   projects: [{ id: 'P', name: 'Shop' }, repository('pending'), repository('ready')],
   topics: [{ id: 'c' }, { id: 'd' }],
 }
-const onRenameProject = vi.fn()
+const dialogs = (
+  <ShellContext value={{} as ShellActions}>
+    <ActionDialogs selectedProjectId="P" />
+  </ShellContext>
+)
 function showActions(path?: string) {
-  const screen = <ActionDialogs selectedProjectId="P" onRenameProject={onRenameProject} />
-  const { value: actions, ...page } = showPage(() => useShellActions('P'), { path, ...lists, screen })
+  const { value: actions, ...page } = showPage(() => useShellActions('P'), {
+    path,
+    ...lists,
+    screen: dialogs,
+  })
   return { actions, ...page }
 }
+const newTopic = () => actionState.getState().newTopicField
 const type = (label: string, value: string) =>
   fireEvent.change(screen.getByLabelText(label), { target: { value } })
 const press = (name: string) => act(async () => fireEvent.click(screen.getByRole('button', { name })))
@@ -76,7 +84,7 @@ test('a new agent starts with its message; who asked for it learns when it doesn
   create.mockRejectedValueOnce(new Error('')).mockRejectedValueOnce(new Error('Out of credits'))
   expect(await start({ message: 'Hi' })).toEqual({ started: false, reason })
   expect(await start({ message: 'Hi' })).toEqual({ started: false, reason: 'Out of credits' })
-  expect([path(), actions().isCreatingThread]).toEqual(['/', false])
+  expect([path(), actionState.getState().isCreatingThread]).toEqual(['/', false])
 
   const [first, second] = await act(() =>
     Promise.all([actions().openNewAgent({ message: ' Hi ' }), actions().openNewAgent({ message: 'Hi' })]),
@@ -102,7 +110,6 @@ test('without a message a new agent’s page opens, empty; what was begun elsewh
   const { actions, path } = showActions()
   expect(await act(() => actions().openNewAgent({ projectId: 'git-ready' }))).toEqual({ started: true })
   expect(path()).toBe('/p/git-ready/new')
-  expect(actions().draftAgentProjectId).toBe('git-ready')
   expect([localStorage.getItem(begun!), localStorage.getItem(elsewhere!)]).toEqual([null, 'Begun'])
   expect(projectView.getState().selectedProjectId).toBe('git-ready')
 })
@@ -165,10 +172,10 @@ test('a new channel opens; until then its field says what is wrong', async () =>
   collapseSidebar(true)
   act(() => actions().openNewTopic())
   expect(useSidebarStore.getState().isCollapsed).toBe(false)
-  await act(() => actions().newTopic!.onSubmit('sales'))
-  expect(actions().newTopic).toMatchObject({ isCreating: false, error: 'Taken' })
-  await act(() => actions().newTopic!.onSubmit('sales'))
-  expect([actions().newTopic, path(), topicIds()]).toEqual([null, '/topics/e', ['e', 'c', 'd']])
+  await act(() => actions().createTopic('sales'))
+  expect(newTopic()).toMatchObject({ isCreating: false, error: 'Taken' })
+  await act(() => actions().createTopic('sales'))
+  expect([newTopic(), path(), topicIds()]).toEqual([null, '/topics/e', ['e', 'c', 'd']])
 })
 
 test('a new channel leaves whoever went from its field to another page there', async () => {
@@ -177,10 +184,10 @@ test('a new channel leaves whoever went from its field to another page there', a
   vi.spyOn(topicsApi, 'get').mockRejectedValue(new Error('503'))
   const { value: actions, path } = showTraveller()
   act(() => actions().openNewTopic())
-  act(() => void actions().newTopic!.onSubmit('sales'))
+  act(() => void actions().createTopic('sales'))
   act(() => void actions().go('/dms/1'))
   await act(async () => answer({ id: 'e', title: 'sales' } as Topic))
-  expect([actions().newTopic, path(), topicIds()]).toEqual([null, '/dms/1', ['e', 'c', 'd']])
+  expect([newTopic(), path(), topicIds()]).toEqual([null, '/dms/1', ['e', 'c', 'd']])
 })
 
 test.each(['create', 'get'] as const)(
@@ -193,8 +200,8 @@ test.each(['create', 'get'] as const)(
     })
     const { actions, path } = showActions()
     act(() => actions().openNewTopic())
-    await act(() => actions().newTopic!.onSubmit('sales'))
-    expect([actions().newTopic?.error, path()]).toEqual([null, '/'])
+    await act(() => actions().createTopic('sales'))
+    expect([newTopic()?.error, path()]).toEqual([null, '/'])
   },
 )
 
@@ -336,10 +343,9 @@ test('the open thread of a renamed worktree knows the new name, to which it push
   vi.spyOn(projectsApi, 'renameGitSessionBranch').mockResolvedValue({} as never)
   const target = { workspaceId: 'W', projectId: 'P', sessionId: 's', isLocal: false, defaultBranch: 'main' }
   const engine = { getSnapshot: () => ({}), subscribe: () => () => {} } as unknown as ChatEngine
-  const screenOfActions = <ActionDialogs selectedProjectId="P" onRenameProject={onRenameProject} />
   const { value } = showPage(
     () => ({ ...useShellActions('P'), git: useGitSession({ target, engine, refreshFiles: () => {} }) }),
-    { ...lists, screen: screenOfActions },
+    { ...lists, screen: dialogs },
   )
   await waitFor(() => expect(value().git.session?.branch_name).toBe('old'))
   act(() => value().onRenameWorktree('P', 's', 'old'))

@@ -1,6 +1,7 @@
 import { useEffect } from 'react'
 import { useAuth } from '@/core/accounts/auth-provider'
 import { isUser } from '@/core/accounts/user-key'
+import { noteJamUpdate } from '@/core/data/jams'
 import { desktopBridge } from '@/core/desktop/bridge'
 import { useCompanyEvents } from '@/core/realtime/company-events'
 import type { JamUpdateEvent } from '@/core/realtime/event-frames'
@@ -19,11 +20,12 @@ function ring(kind: Jam['anchor_type'] | undefined, id: string | undefined, isDu
   if (!isJamPopupOpen(kind, id) && !isJamCallWindowOpen(kind, id) && isDue()) openJamCall(kind, id)
 }
 
-/** Lets calls ring in which the user doesn't take part. */
+/** Notes how the calls of the workspace go on, and lets those ring in which the user doesn't take part. */
 export function useCallEvents(): void {
   const { activeWorkspaceId: companyId, dbUser } = useAuth()
 
   const onJamUpdate = (jam: JamUpdateEvent) => {
+    noteJamUpdate(companyId, jam)
     const { anchor_type, anchor_id, status, started_by, left_by, participants, jam_id, started_at } = jam
     const people = [started_by, left_by, ...(participants ?? []).map(({ user_id }) => user_id)]
     const isMine = people.some((id) => isUser(dbUser, id))

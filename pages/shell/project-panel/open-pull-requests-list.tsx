@@ -9,18 +9,15 @@ import { ListRow } from '@/ui/list-row'
 import { RowList } from '@/ui/row-list'
 import { SidebarNote } from '@/ui/sidebar-list'
 import { Spinner } from '@/ui/spinner'
+import { useShell } from '../actions/use-shell-actions'
 import { useGitSessions } from './git-sessions'
-
-interface OpenPullRequestsListProps {
-  project: Project
-  onCreateAgentOnWorktree: (projectId: string, sessionId: string) => void
-}
 
 const titleOf = ({ pr_title, branch_name, session_id }: GitSession): string =>
   pr_title?.trim() || branch_name || `Session ${session_id.slice(0, 8)}`
 
 /** The worktrees of a git project whose pull request waits for somebody. */
-export function OpenPullRequestsList({ project, onCreateAgentOnWorktree }: OpenPullRequestsListProps) {
+export function OpenPullRequestsList({ project }: { project: Project }) {
+  const { onCreateAgentOnWorktree } = useShell()
   const { sessions, isLoading } = useGitSessions(project)
   const [isExpanded, setExpanded] = useState(true)
   const open = sessions.filter(recordHasOpenPr)

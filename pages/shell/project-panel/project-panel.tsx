@@ -35,7 +35,7 @@ interface ProjectPanelProps extends ProjectThreadsPanelProps {
 
 /** What belongs to the selected project, beside its page. */
 export function ProjectPanel({ mode, onModeChange, ...panel }: ProjectPanelProps) {
-  const { project, actions } = panel
+  const { project } = panel
   const { projectFilesRefreshKey } = projectFilesRefresh()
   useGitSessionsUpkeep(project, useProjectThreads(project.id) ?? NO_THREADS, projectFilesRefreshKey)
 
@@ -46,9 +46,7 @@ export function ProjectPanel({ mode, onModeChange, ...panel }: ProjectPanelProps
     return (
       <>
         <ProjectFilesTab project={project} />
-        {project.file_system_type === 'git' && (
-          <OpenPullRequestsList project={project} onCreateAgentOnWorktree={actions.onCreateAgentOnWorktree} />
-        )}
+        {project.file_system_type === 'git' && <OpenPullRequestsList project={project} />}
       </>
     )
   }

@@ -6,8 +6,9 @@ import { queryClient } from '@/core/query/query-cache'
 import type { AgentThread, GitSession, Project } from '@/core/records'
 import { activeThreads, archivedProjectThreads } from '@/workspace/lists/project-threads'
 import { clearThreadMarks, setThreadPendingApproval, setThreadRunning } from '@/workspace/lists/thread-marks'
-import { showPage, thread } from '@/workspace/testing'
-import type { ShellActions } from '../actions/use-shell-actions'
+import { company, showPage, thread } from '@/workspace/testing'
+import { type ShellActions, ShellContext } from '../actions/use-shell-actions'
+import { useActiveAgentHosts } from '../active-agent-hosts'
 import { OpenPullRequestsList } from './open-pull-requests-list'
 import { nextThreadCount, ProjectThreadsPanel, THREAD_PAGE_SIZE } from './project-threads-panel'
 
@@ -17,15 +18,15 @@ const show = (
   actions: Partial<ShellActions> = {},
 ) => {
   activeThreads.store.set('P', threads)
-  return showPage(() => null, {
+  return showPage(useActiveAgentHosts, {
     path: '/p/P/t0',
     screen: (
-      <ProjectThreadsPanel
-        project={{ id: 'P', name: 'P', file_system_type: 'regular', ...project } as Project}
-        actions={{ archiveUndo: null, draftAgentProjectId: null, ...actions } as ShellActions}
-        isLoadingThreads={false}
-        localAgentHostOnline={false}
-      />
+      <ShellContext value={actions as ShellActions}>
+        <ProjectThreadsPanel
+          project={{ id: 'P', name: 'P', file_system_type: 'regular', ...project } as Project}
+          isLoadingThreads={false}
+        />
+      </ShellContext>
     ),
   })
 }
@@ -57,6 +58,8 @@ test('a row says what its agent does, and moves up while it does', () => {
   show([thread('t0'), first, second])
   expect(screen.queryByText('Active')).toBeNull()
   expect(screen.getByText('Old news')).toBeTruthy()
+  expect(screen.queryByText('Offline')).toBeNull()
+  company('agent_active', { user_ids: [] })
   expect(screen.getByText('Offline')).toBeTruthy()
   act(() => setThreadRunning('t1', true))
   act(() => setThreadPendingApproval('t2', true))
@@ -99,7 +102,11 @@ test('a project without open pull requests says nothing of them, also while it l
   const list = vi.spyOn(projectsApi, 'listGitSessions').mockResolvedValueOnce({ sessions: [] })
   const project = { id: 'P', file_system_type: 'git' } as Project
   showPage(() => null, {
-    screen: <OpenPullRequestsList project={project} onCreateAgentOnWorktree={() => {}} />,
+    screen: (
+      <ShellContext value={{} as ShellActions}>
+        <OpenPullRequestsList project={project} />
+      </ShellContext>
+    ),
   })
   await waitFor(() => expect(screen.queryByRole('region', { name: 'Open PRs' })).toBeNull())
   list.mockReturnValueOnce(new Promise(() => {}))

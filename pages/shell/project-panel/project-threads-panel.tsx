@@ -2,7 +2,9 @@ import { ArchiveRestore, Plus } from 'lucide-react'
 import { Fragment, useState } from 'react'
 import { useLocation } from 'react-router'
 import { buildVisibleThreadList } from './visible-threads'
+import { projectIdFromPath } from '@/core/paths'
 import type { AgentThread, Project } from '@/core/records'
+import { isNewThreadId } from '@/core/threads'
 import { readSessionReuseRequest } from '@/projects/new-thread'
 import { groupThreads } from '@/projects/project-activity'
 import { isProjectReady, isProvisioningPending } from '@/core/project-readiness'
@@ -18,9 +20,9 @@ import { useArchivedThreads, useProjectThreads } from '@/workspace/lists/project
 import { NO_THREADS } from '@/workspace/lists/thread-lists'
 import { useMarksAmong } from '@/workspace/lists/thread-marks'
 import { openConversation } from '@/workspace/open-conversation'
-import type { ShellActions } from '../actions/use-shell-actions'
+import { actionState } from '../action-state'
+import { useShell } from '../actions/use-shell-actions'
 import { AgentRow } from '../agent-row'
-import { useRowNavigation } from '../sidebar/row-navigation'
 import { ArchivedThreadsDialog } from './archived-threads-dialog'
 import { ArchiveUndoToast } from './archive-undo-toast'
 import { DraftAgentRow } from './draft-agent-row'
@@ -32,19 +34,11 @@ export const THREAD_PAGE_SIZE = 200
 
 export interface ProjectThreadsPanelProps {
   project: Project
-  actions: ShellActions
   isLoadingThreads: boolean
-  /** Unless one is, agents on people's own computers can't answer. */
-  localAgentHostOnline: boolean
 }
 
 /** The agent threads of a project. */
-export function ProjectThreadsPanel({
-  project,
-  actions,
-  isLoadingThreads,
-  localAgentHostOnline,
-}: ProjectThreadsPanelProps) {
+export function ProjectThreadsPanel({ project, isLoadingThreads }: ProjectThreadsPanelProps) {
   const { id: projectId, file_system_type } = project
   const isGitProject = file_system_type === 'git'
   const { pathname, search, state } = useLocation()
@@ -52,30 +46,18 @@ export function ProjectThreadsPanel({
   const listed = useProjectThreads(projectId)
   const pinnedThreadIds = usePinnedThreadIds()
   const { sessions, isPending: isReadingSessions, isError: areSessionsUnknown } = useGitSessions(project)
-  const { openThread, openPath } = useRowNavigation()
-  const { onRenameThread, onForkThread, onArchiveThread } = actions
 
   const threads = buildVisibleThreadList({
     projectThreads: listed ?? NO_THREADS,
     activeThreadId,
     pinnedThreadIds,
   })
-  const isDrafting = actions.draftAgentProjectId === projectId
+  const draftAgentProjectId = isNewThreadId(activeThreadId ?? '') ? projectIdFromPath(pathname) : null
+  const isDrafting = draftAgentProjectId === projectId
   const reuse = isDrafting ? readSessionReuseRequest(projectId, new URLSearchParams(search), state) : null
 
   const row = (thread: AgentThread) => (
-    <AgentRow
-      key={thread.id}
-      roomy
-      thread={thread}
-      isActive={thread.id === activeThreadId}
-      isPinned={pinnedThreadIds.has(thread.id)}
-      isOffline={thread.agent_type === 'local' && !localAgentHostOnline}
-      openThread={openThread}
-      onRenameThread={onRenameThread}
-      onForkThread={onForkThread}
-      onArchiveThread={onArchiveThread}
-    />
+    <AgentRow key={thread.id} roomy thread={thread} isActive={thread.id === activeThreadId} />
   )
 
   const list = () => {
@@ -85,15 +67,7 @@ export function ProjectThreadsPanel({
     if (!listed) return <FailureState title="Couldn't load the threads" onRetry={loadAgain} />
     if (isGitProject && !areSessionsUnknown && (threads.length > 0 || sessions.length > 0))
       return (
-        <WorktreeList
-          projectId={projectId}
-          threads={threads}
-          sessions={sessions}
-          reuse={reuse}
-          actions={actions}
-          openPath={openPath}
-          row={row}
-        />
+        <WorktreeList projectId={projectId} threads={threads} sessions={sessions} reuse={reuse} row={row} />
       )
     if (threads.length === 0) return <SidebarNote>No threads yet</SidebarNote>
     return <PagedThreads threads={threads} row={row} />
@@ -101,16 +75,18 @@ export function ProjectThreadsPanel({
   return (
     <div className="flex min-h-0 flex-1 flex-col">
       <div className="flex min-h-0 flex-1 flex-col scroll-list py-2 pl-2">
-        <NewThreadButton project={project} actions={actions} />
-        {isDrafting && !reuse && <DraftAgentRow projectId={projectId} reuse={null} openPath={openPath} />}
+        <NewThreadButton project={project} />
+        {isDrafting && !reuse && <DraftAgentRow projectId={projectId} reuse={null} />}
         {list()}
       </div>
-      <ArchivedThreads projectId={projectId} actions={actions} />
+      <ArchivedThreads projectId={projectId} />
     </div>
   )
 }
 
-function NewThreadButton({ project, actions }: Pick<ProjectThreadsPanelProps, 'project' | 'actions'>) {
+function NewThreadButton({ project }: { project: Project }) {
+  const { onCreateAgent } = useShell()
+  const isCreatingThread = actionState((state) => state.isCreatingThread)
   const provisioningStatus = project.git_binding?.provisioning_status
   const isReady = isProjectReady({ isGitProject: project.file_system_type === 'git', provisioningStatus })
   const obstacle = isProvisioningPending(provisioningStatus)
@@ -123,8 +99,8 @@ function NewThreadButton({ project, actions }: Pick<ProjectThreadsPanelProps, 'p
         <span className="mb-1 flex">
           <Button
             icon={<Plus />}
-            disabled={!isReady || actions.isCreatingThread}
-            onClick={() => actions.onCreateAgent(project.id)}
+            disabled={!isReady || isCreatingThread}
+            onClick={() => onCreateAgent(project.id)}
             className="flex-1"
           >
             New thread
@@ -168,10 +144,11 @@ function PagedThreads({ threads, row }: PagedThreadsProps) {
   )
 }
 
-function ArchivedThreads({ projectId, actions }: { projectId: string; actions: ShellActions }) {
+function ArchivedThreads({ projectId }: { projectId: string }) {
   const archived = useArchivedThreads(projectId)
   const [isOpen, setOpen] = useState(false)
-  const { archiveUndo, onDismissArchiveUndo, onRestoreThread, onDeleteThreadPermanently } = actions
+  const archiveUndo = actionState((state) => state.archiveUndo)
+  const { onDismissArchiveUndo, onRestoreThread, onDeleteThreadPermanently } = useShell()
   return (
     <>
       {archiveUndo && (

@@ -8,7 +8,7 @@ import type { SessionReuse } from '@/projects/new-thread'
 import { cn } from '@/ui/cn'
 import { IconButton } from '@/ui/icon-button'
 import { RowList, rowMark, useRowButton } from '@/ui/row-list'
-import type { ShellActions } from '../actions/use-shell-actions'
+import { useShell } from '../actions/use-shell-actions'
 import { DraftAgentRow } from './draft-agent-row'
 import { ThreadListHeading } from './thread-list-heading'
 
@@ -18,21 +18,11 @@ interface WorktreeListProps {
   sessions: readonly GitSession[]
   /** The worktree for which an agent is being drafted. */
   reuse: SessionReuse | null
-  actions: ShellActions
-  openPath: (path: string) => void
   row: (thread: AgentThread) => ReactNode
 }
 
 /** The threads of a git project, by the worktree in which they work. */
-export function WorktreeList({
-  projectId,
-  threads,
-  sessions,
-  reuse,
-  actions,
-  openPath,
-  row,
-}: WorktreeListProps) {
+export function WorktreeList({ projectId, threads, sessions, reuse, row }: WorktreeListProps) {
   const [choices, setChoices] = useState<Readonly<Record<string, boolean>>>({})
   return (
     <RowList aria-label="All worktrees">
@@ -49,12 +39,11 @@ export function WorktreeList({
               hasPr={session !== undefined && recordHasOpenPr(session)}
               isExpanded={isExpanded}
               onToggle={() => setChoices({ ...choices, [key]: !isExpanded })}
-              actions={actions}
             />
             {isExpanded && (
               <div className="pl-3">
                 {reuse && reuse.reuseGitSessionId === sessionId && (
-                  <DraftAgentRow projectId={projectId} reuse={reuse} openPath={openPath} />
+                  <DraftAgentRow projectId={projectId} reuse={reuse} />
                 )}
                 {group.agents.map(row)}
               </div>
@@ -72,19 +61,11 @@ interface WorktreeGroupHeaderProps {
   hasPr: boolean
   isExpanded: boolean
   onToggle: () => void
-  actions: ShellActions
 }
 
-function WorktreeGroupHeader({
-  projectId,
-  group,
-  hasPr,
-  isExpanded,
-  onToggle,
-  actions,
-}: WorktreeGroupHeaderProps) {
+function WorktreeGroupHeader({ projectId, group, hasPr, isExpanded, onToggle }: WorktreeGroupHeaderProps) {
   const { label, canonicalSessionId: sessionId, agents } = group
-  const { onCreateAgentOnWorktree, onMergeWorktree, onRenameWorktree } = actions
+  const { onCreateAgentOnWorktree, onMergeWorktree, onRenameWorktree } = useShell()
   return (
     <div {...rowMark} className="group/worktree flex h-8 items-center rounded-md pr-1 hover:bg-foreground/5">
       <button

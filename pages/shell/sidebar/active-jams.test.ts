@@ -5,6 +5,7 @@ import { jamsApi } from '@/core/endpoints/jams'
 import { queryClient } from '@/core/query/query-cache'
 import type { Jam } from '@/core/records'
 import { company, showPage } from '@/workspace/testing'
+import { useCallEvents } from '../lists/use-call-events'
 import { useActiveTopicJams } from './active-jams'
 
 afterEach(() => {
@@ -12,6 +13,11 @@ afterEach(() => {
   queryClient.removeQueries()
   vi.restoreAllMocks()
 })
+
+function useFollowedJams() {
+  useCallEvents()
+  return useActiveTopicJams()
+}
 
 const jam = { anchor_type: 'topic', anchor_id: 't', status: 'active' } as const
 
@@ -23,7 +29,7 @@ test.each([
   ['is one of a direct message', { ...jam, anchor_type: 'dm', status: 'ended' } as const, { t: 2 }],
 ])('a call that %s', async (_case, update, jams) => {
   vi.spyOn(jamsApi, 'listActive').mockResolvedValue([{ ...jam, participant_count: 2 } as Jam])
-  const { value } = showPage(useActiveTopicJams)
+  const { value } = showPage(useFollowedJams)
   await vi.waitFor(() => expect(value().size).toBe(1))
   company('jam_update', update)
   expect(Object.fromEntries(value())).toEqual(jams)
@@ -32,7 +38,7 @@ test.each([
 test('a list that was read before a call ended does not bring it back', async () => {
   let answer!: (jams: Jam[]) => void
   vi.spyOn(jamsApi, 'listActive').mockReturnValue(new Promise((resolve) => (answer = resolve)))
-  const { value } = showPage(useActiveTopicJams)
+  const { value } = showPage(useFollowedJams)
   company('jam_update', { ...jam, status: 'ended' })
   company('jam_update', { ...jam, anchor_id: 'new', participant_count: 1 })
   const running = [jam, { ...jam, anchor_id: 'other', participant_count: 2 }]

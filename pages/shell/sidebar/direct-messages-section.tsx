@@ -7,20 +7,17 @@ import { useDMs, useOrgUsers } from '@/core/data/shared-lists'
 import type { DmConversation, OrgUser } from '@/core/records'
 import { openConversation } from '@/workspace/open-conversation'
 import { useUnreadOf } from '@/workspace/lists/unread'
+import { useShell } from '../actions/use-shell-actions'
 import { ThreadRow } from '../thread-row'
 import { useActiveDmJams } from './active-jams'
 import { DmAvatar } from './dm-avatar'
 import { isSelfDm } from './dm-people'
 import { useDraftKey } from './draft-key'
 import { JamLiveBadge } from './jam-live-badge'
-import type { RowNavigation } from './row-navigation'
-import { SectionRows } from './section-rows'
-import { SidebarSection } from './sidebar-section'
+import { ListSection, SWITCHES_AT_FIRST } from './list-section'
 
 /** The user's conversations with other people, the latest first. */
-export function DirectMessagesSection({ openPath }: Pick<RowNavigation, 'openPath'>) {
-  const [open, setOpen] = useState(true)
-  const [showAll, setShowAll] = useState(false)
+export function DirectMessagesSection() {
   const [isPicking, setPicking] = useState(false)
   const { dms, ...query } = useDMs()
   const { users } = useOrgUsers()
@@ -33,39 +30,30 @@ export function DirectMessagesSection({ openPath }: Pick<RowNavigation, 'openPat
     </NewMessagePopover>
   )
   return (
-    <SidebarSection
+    <ListSection
       title="Direct messages"
-      open={open}
-      onToggle={() => setOpen(!open)}
       action={{ label: 'New direct message', wrap: inPopover }}
-      isLoading={query.isPending}
-      showsAll={showAll}
+      switches={useState(SWITCHES_AT_FIRST)}
+      items={dms}
+      query={query}
+      name="messages"
+      none="No direct messages yet"
+      activeId={dmId}
     >
-      <SectionRows
-        items={dms}
-        query={query}
-        name="messages"
-        none="No direct messages yet"
-        activeId={dmId}
-        showAll={showAll}
-        onToggleAll={() => setShowAll(!showAll)}
-      >
-        {(dm) => (
-          <DmRow
-            dm={dm}
-            isActive={dm.id === dmId}
-            currentUserKey={currentUserKey}
-            members={users}
-            participantCount={activeJams.get(dm.id)}
-            openPath={openPath}
-          />
-        )}
-      </SectionRows>
-    </SidebarSection>
+      {(dm) => (
+        <DmRow
+          dm={dm}
+          isActive={dm.id === dmId}
+          currentUserKey={currentUserKey}
+          members={users}
+          participantCount={activeJams.get(dm.id)}
+        />
+      )}
+    </ListSection>
   )
 }
 
-interface DmRowProps extends Pick<RowNavigation, 'openPath'> {
+interface DmRowProps {
   dm: DmConversation
   isActive: boolean
   currentUserKey: string | null
@@ -74,14 +62,8 @@ interface DmRowProps extends Pick<RowNavigation, 'openPath'> {
   participantCount: number | undefined
 }
 
-const DmRow = memo(function DmRow({
-  dm,
-  isActive,
-  currentUserKey,
-  members,
-  participantCount,
-  openPath,
-}: DmRowProps) {
+const DmRow = memo(function DmRow({ dm, isActive, currentUserKey, members, participantCount }: DmRowProps) {
+  const { openPath } = useShell()
   return (
     <ThreadRow
       title={dm.display_name}

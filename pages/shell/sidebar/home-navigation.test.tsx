@@ -14,7 +14,7 @@ import { WebSocketProvider } from '@/core/realtime/web-socket-provider'
 import type { AgentThread } from '@/core/records'
 import type * as ListRowModule from '@/ui/list-row'
 import { TooltipProvider } from '@/ui/tooltip'
-import type { ShellActions } from '../actions/use-shell-actions'
+import { ShellContext, useShellActions } from '../actions/use-shell-actions'
 import { changeTopics, touchTopic } from '@/workspace/lists/cached-lists'
 import { activeThreads, touchThreadActivity } from '@/workspace/lists/project-threads'
 import { setThreadPendingApproval } from '@/workspace/lists/thread-marks'
@@ -31,6 +31,11 @@ vi.mock('@/ui/list-row', async (original) => {
   return { ListRow: CountedRow }
 })
 
+const Home = () => (
+  <ShellContext value={useShellActions(null)}>
+    <HomeNavigation />
+  </ShellContext>
+)
 const account = { activeWorkspaceId: 'w', isSwitchingWorkspace: false, dbUser: { id: 'me' } }
 const names = (prefix: string) => [1, 2, 3, 4].map((n) => `${prefix}${n}`)
 
@@ -56,7 +61,7 @@ beforeEach(async () => {
         <AuthContext value={account as AuthContextValue}>
           <WebSocketProvider>
             <TooltipProvider>
-              <HomeNavigation selectedProjectId={null} actions={{} as ShellActions} localAgentHostOnline />
+              <Home />
             </TooltipProvider>
           </WebSocketProvider>
         </AuthContext>

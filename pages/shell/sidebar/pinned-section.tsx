@@ -2,32 +2,23 @@ import { useState } from 'react'
 import { useLocation } from 'react-router'
 import { useTopicNotificationPrefs } from '@/conversations/use-topic-notification-prefs'
 import { useTopics } from '@/core/data/shared-lists'
-import type { ShellActions } from '../actions/use-shell-actions'
 import { openConversation } from '@/workspace/open-conversation'
 import { usePinnedThreadIds, useResolvedPinnedThreads } from '@/workspace/lists/pinned-threads'
 import { RowList } from '@/ui/row-list'
 import { AgentRow } from '../agent-row'
-import type { ActiveJams } from './active-jams'
-import type { RowNavigation } from './row-navigation'
+import { useActiveTopicJams } from './active-jams'
 import { SidebarSection } from './sidebar-section'
 import { TopicRow } from './topic-row'
 
-interface PinnedSectionProps {
-  actions: ShellActions
-  activeJams: ActiveJams
-  localAgentHostOnline: boolean
-  navigation: RowNavigation
-}
-
 /** The channels and agent threads that the user keeps at hand. */
-export function PinnedSection({ actions, activeJams, localAgentHostOnline, navigation }: PinnedSectionProps) {
+export function PinnedSection() {
   const [open, setOpen] = useState(true)
   const pinned = useResolvedPinnedThreads()
   const hasPins = usePinnedThreadIds().size > 0
   const isLoading = useTopics().isPending
   const { prefFor } = useTopicNotificationPrefs()
+  const activeJams = useActiveTopicJams()
   const { topicId, threadId } = openConversation(useLocation().pathname)
-  const { onRenameThread, onArchiveThread, onForkThread } = actions
   if (pinned.length === 0 && !(hasPins && isLoading)) return null
   return (
     <SidebarSection title="Pinned" open={open} onToggle={() => setOpen(!open)} isLoading={isLoading}>
@@ -41,9 +32,6 @@ export function PinnedSection({ actions, activeJams, localAgentHostOnline, navig
               isPinned
               muted={prefFor(item.topic.id).silenced}
               participantCount={activeJams.get(item.topic.id)}
-              openPath={navigation.openPath}
-              onRenameThread={onRenameThread}
-              onArchiveThread={onArchiveThread}
             />
           ) : (
             <AgentRow
@@ -52,11 +40,6 @@ export function PinnedSection({ actions, activeJams, localAgentHostOnline, navig
               thread={item.thread}
               projectName={item.projectName}
               isActive={item.thread.id === threadId}
-              isOffline={item.thread.agent_type === 'local' && !localAgentHostOnline}
-              openThread={navigation.openThread}
-              onRenameThread={onRenameThread}
-              onForkThread={onForkThread}
-              onArchiveThread={onArchiveThread}
             />
           ),
         )}

@@ -9,32 +9,24 @@ import { DrawnImage } from '@/ui/drawn-image'
 import { IconButton } from '@/ui/icon-button'
 import { ListRow } from '@/ui/list-row'
 import { ContextMenu, MenuItem } from '@/ui/menu'
-import type { ShellActions } from '../actions/use-shell-actions'
+import { useShell } from '../actions/use-shell-actions'
 import { useProjectThreads } from '@/workspace/lists/project-threads'
 import { NO_THREADS } from '@/workspace/lists/thread-lists'
 import { useMarksAmong } from '@/workspace/lists/thread-marks'
 import { useUnreadAmong } from '@/workspace/lists/unread'
 import { RenameField, useRenaming } from '../rename-field'
 import { ThreadAge } from '../thread-age'
-import type { RowNavigation } from './row-navigation'
 
-interface ProjectRowProps extends Pick<ShellActions, 'onCreateAgent' | 'onRenameProject'> {
+interface ProjectRowProps {
   project: Project
   isSelected: boolean
   /** Of the project's threads the one that is being read. */
   openThreadId: string | null
-  onSelect: RowNavigation['openProject']
 }
 
 /** A project with what its agents are doing. */
-export const ProjectRow = memo(function ProjectRow({
-  project,
-  isSelected,
-  openThreadId,
-  onSelect,
-  onCreateAgent,
-  onRenameProject,
-}: ProjectRowProps) {
+export const ProjectRow = memo(function ProjectRow({ project, isSelected, openThreadId }: ProjectRowProps) {
+  const { openProject, onCreateAgent, onRenameProject } = useShell()
   const { row, isRenaming, startRenaming, endRenaming } = useRenaming()
   const { id, name } = project
   const known = useProjectThreads(id)
@@ -85,7 +77,7 @@ export const ProjectRow = memo(function ProjectRow({
         subtitle={<StatusText {...status} none={known ? 'No threads yet' : '\u00A0'} />}
         selected={isSelected}
         unread={isUnread}
-        onClick={() => onSelect(id)}
+        onClick={() => openProject(id)}
         trailing={<ThreadAge time={status.lastActivityAt ?? project.updated_at} />}
         actions={
           <IconButton

@@ -11,7 +11,7 @@ interface RowsProps {
   children: ReactNode
 }
 
-type SidebarSectionProps = ComponentProps<typeof SidebarSectionHeading> & RowsProps
+export type SidebarSectionProps = ComponentProps<typeof SidebarSectionHeading> & RowsProps
 
 /** A part of the sidebar with rows of one kind, which its heading folds away. */
 export function SidebarSection({ isLoading, showsAll, children, ...heading }: SidebarSectionProps) {

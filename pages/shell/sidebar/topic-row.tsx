@@ -2,37 +2,27 @@ import { memo } from 'react'
 import { ChannelHashIcon } from '@/conversations/channel-hash-icon'
 import { prefetchHistory } from '@/conversations/prefetch'
 import type { Topic } from '@/core/records'
-import type { ShellActions } from '../actions/use-shell-actions'
+import { useShell } from '../actions/use-shell-actions'
 import { useUnreadOf } from '@/workspace/lists/unread'
 import { togglePin } from '@/workspace/lists/pinned-threads'
 import { ThreadRow } from '../thread-row'
 import { useDraftKey } from './draft-key'
 import { JamLiveBadge } from './jam-live-badge'
-import type { RowNavigation } from './row-navigation'
 import { TopicNotificationMenu } from './topic-notification-menu'
 
 interface TopicRowProps {
   topic: Topic
   isActive: boolean
-  isPinned: boolean
+  isPinned?: boolean
   /** The channel doesn't notify now. */
   muted: boolean
   /** Of the channel's call; none without one. */
   participantCount: number | undefined
-  openPath: RowNavigation['openPath']
-  onRenameThread: ShellActions['onRenameThread']
-  onArchiveThread: ShellActions['onArchiveThread']
 }
 
 /** A channel. */
-export const TopicRow = memo(function TopicRow({
-  topic,
-  participantCount,
-  openPath,
-  onRenameThread,
-  onArchiveThread,
-  ...state
-}: TopicRowProps) {
+export const TopicRow = memo(function TopicRow({ topic, participantCount, ...state }: TopicRowProps) {
+  const { openPath, onRenameThread, onArchiveThread } = useShell()
   const thread = { threadId: topic.id, threadType: 'topic' as const }
   return (
     <ThreadRow

@@ -1,9 +1,10 @@
 // @vitest-environment happy-dom
-import { act, cleanup, fireEvent, render, screen } from '@testing-library/react'
-import { useState } from 'react'
+import { act, cleanup, fireEvent, screen } from '@testing-library/react'
+import { type ReactNode, useState } from 'react'
 import { afterEach, expect, test } from 'vitest'
 import { clearUnread, countUnread } from '@/workspace/lists/unread'
-import { SectionRows } from './section-rows'
+import { showPage } from '@/workspace/testing'
+import { ListSection, SWITCHES_AT_FIRST } from './list-section'
 
 afterEach(cleanup)
 
@@ -23,21 +24,21 @@ function Section({
   isError?: boolean
   isFetching?: boolean
 }) {
-  const [showAll, setShowAll] = useState(false)
   return (
-    <SectionRows
+    <ListSection
+      title="Channels"
+      switches={useState(SWITCHES_AT_FIRST)}
       items={ids.split('').map((id) => ({ id }))}
       query={{ ...query, ...state }}
       name="channels"
       none="No channels yet"
       activeId="f"
-      showAll={showAll}
-      onToggleAll={() => setShowAll(!showAll)}
     >
       {({ id }) => <li>{id}</li>}
-    </SectionRows>
+    </ListSection>
   )
 }
+const show = (section: ReactNode) => showPage(() => null, { screen: section })
 const rows = () =>
   screen
     .queryAllByRole('listitem')
@@ -45,7 +46,7 @@ const rows = () =>
     .join('')
 
 test('beyond the fifth row only what is open or unread shows, until all are asked for', () => {
-  render(<Section ids="abcdefgh" />)
+  show(<Section ids="abcdefgh" />)
   expect(rows()).toBe('abcdef')
   act(() => countUnread('h'))
   expect(rows()).toBe('abcdefh')
@@ -61,6 +62,6 @@ test.each([
   ['could not be read', { isError: true }, "Couldn't load channels"],
   ['is read once more', { isError: true, isFetching: true }, 'Loading channels…'],
 ])('a section whose list %s says so', (_case, state, text) => {
-  render(<Section ids="" {...state} />)
+  show(<Section ids="" {...state} />)
   expect(screen.getByText(text)).toBeTruthy()
 })
