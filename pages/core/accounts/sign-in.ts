@@ -65,11 +65,12 @@ async function authPost<Answer = unknown>(
   }
 }
 
-/** The fallbacks stand in for what the answer does not tell about its user. */
-function storeSignInResult(
-  result: SignInResult,
-  fallback: { email?: string; name?: string } = {},
-): SignInResult {
+/** Stores the account that an answer ends in. `known` stands in for what the answer doesn't tell about its user. */
+async function storeAccount(
+  signingIn: Promise<SignInResult>,
+  known: { email?: string; name?: string } = {},
+): Promise<SignInResult> {
+  const result = await signingIn
   if (!isRecord(result) || !isFilledText(result.token)) throw new AuthRequestError('Sign in failed')
   storeAccountSession({
     token: result.token,
@@ -77,44 +78,25 @@ function storeSignInResult(
     expiresAt: tokenExpiry(result.token),
     user: {
       sub: result.user?.zitadel_user_id || '',
-      email: result.user?.email || fallback.email || '',
-      name: result.user?.name || fallback.name || '',
+      email: result.user?.email || known.email || '',
+      name: result.user?.name || known.name || '',
     },
   })
   return result
 }
 
-export async function signInWithCredentials(email: string, password: string): Promise<SignInResult> {
-  const body = { email, password }
-  const result = await authPost<SignInResult>(
-    '/auth/signin',
-    body,
-    failing('Sign in failed'),
-    timezoneHeaders(),
-  )
-  return storeSignInResult(result, { email })
-}
+const signInBy = (path: string, body: Record<string, unknown>, failure = 'Sign in failed') =>
+  authPost<SignInResult>(path, body, failing(failure), timezoneHeaders())
+
+export const signInWithCredentials = (email: string, password: string) =>
+  storeAccount(signInBy('/auth/signin', { email, password }), { email })
 
 /** Trades the identity provider's token for an account. */
-export async function exchangeOIDCToken(token: string): Promise<SignInResult> {
-  const failureText = failing('Sign in failed')
-  return storeSignInResult(
-    await authPost<SignInResult>('/auth/oidc/exchange', { token }, failureText, timezoneHeaders()),
-  )
-}
+export const exchangeOIDCToken = (token: string) => storeAccount(signInBy('/auth/oidc/exchange', { token }))
 
 /** Trades the one-time code that the browser handed over, with the secret that only this page knows. */
-export async function exchangeDesktopCode(code: string, verifier: string): Promise<SignInResult> {
-  const failureText = failing('Sign in failed')
-  return storeSignInResult(
-    await authPost<SignInResult>(
-      '/auth/desktop/exchange',
-      { code, verifier },
-      failureText,
-      timezoneHeaders(),
-    ),
-  )
-}
+export const exchangeDesktopCode = (code: string, verifier: string) =>
+  storeAccount(signInBy('/auth/desktop/exchange', { code, verifier }))
 
 // Signing up with a code sent by mail
 
@@ -135,7 +117,7 @@ export const resendSignupOTP = (pendingId: string) =>
     failing('Failed to resend code'),
   )
 
-export async function completeSignupWithCredentials(
+export function completeSignupWithCredentials(
   pendingId: string,
   firstName: string,
   lastName: string,
@@ -143,9 +125,8 @@ export async function completeSignupWithCredentials(
   email: string,
 ): Promise<SignInResult> {
   const body = { pending_id: pendingId, firstName, lastName, password, timezone: detectTimeZone() }
-  const failureText = failing('Account creation failed')
-  const result = await authPost<SignInResult>('/auth/complete-signup', body, failureText, timezoneHeaders())
-  return storeSignInResult(result, { email, name: `${firstName} ${lastName}`.trim() })
+  const signingUp = signInBy('/auth/complete-signup', body, 'Account creation failed')
+  return storeAccount(signingUp, { email, name: `${firstName} ${lastName}`.trim() })
 }
 
 // A forgotten password
@@ -183,14 +164,12 @@ export async function startPasskeySignIn(email: string) {
 }
 
 /** `credential` is the authenticator's assertion in its JSON form. */
-export async function completePasskeySignIn(
+export function completePasskeySignIn(
   sessionId: string,
   credential: unknown,
   email: string,
 ): Promise<SignInResult> {
   const body = { session_id: sessionId, credential, email: addressOf(email) }
-  const failureText = failing('Passkey sign-in failed')
-  return storeSignInResult(await authPost<SignInResult>('/auth/signin/passkey/verify', body, failureText), {
-    email,
-  })
+  const failure = failing('Passkey sign-in failed')
+  return storeAccount(authPost('/auth/signin/passkey/verify', body, failure), { email })
 }
