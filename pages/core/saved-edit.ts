@@ -5,6 +5,7 @@
 import { pagePlace } from './accounts/auth-state'
 import { sendFrom } from './api/request-place'
 import { messageOf } from './message-of'
+import { Subscribable } from './stores/subscribable'
 
 export interface EditState<Value> {
   /** What was edited last, until it is saved. */
@@ -69,10 +70,10 @@ export function createEditSaver<Value>({
   forgetsRefused = false,
 }: EditSaverOptions<Value>): EditSaver<Value> {
   let state: EditState<Value> = { isSaving: false }
-  const listeners = new Set<() => void>()
+  const screens = new Subscribable()
   const change = (next: EditState<Value>) => {
     state = next
-    for (const listener of listeners) listener()
+    screens.tell()
   }
 
   let place = pagePlace()
@@ -151,9 +152,6 @@ export function createEditSaver<Value>({
       change({ isSaving: running !== undefined })
     },
     getState: () => state,
-    subscribe: (listener) => {
-      listeners.add(listener)
-      return () => void listeners.delete(listener)
-    },
+    subscribe: screens.subscribe,
   }
 }

@@ -5,6 +5,7 @@
 import { desktopBridge, isDesktopApp } from '@/core/desktop/bridge'
 import { ROUTES } from '@/core/paths'
 import type { Jam } from '@/core/records'
+import { Subscribable } from '@/core/stores/subscribable'
 
 type Kind = Jam['anchor_type']
 type JamWindowKey = `${Kind}:${string}`
@@ -20,16 +21,10 @@ const FEATURES =
 const popups: Windows = new Map()
 const callWindows: Windows = new Map()
 
-const watchers = new Set<() => void>()
-const tellWatchers = () => {
-  for (const tell of watchers) tell()
-}
+const watchers = new Subscribable()
 
 /** Tells when a window opens or closes. */
-export function watchCallWindows(onChange: () => void): () => void {
-  watchers.add(onChange)
-  return () => void watchers.delete(onChange)
-}
+export const watchCallWindows = watchers.subscribe
 
 const keyOf = (kind: Kind, id: string): JamWindowKey => `${kind}:${id}`
 
@@ -51,7 +46,7 @@ function open(windows: Windows, name: string, path: string, key: JamWindowKey): 
     windows.set(key, opened)
     forgetWhenClosed(windows, key, opened)
   }
-  tellWatchers()
+  watchers.tell()
   return opened
 }
 
@@ -62,7 +57,7 @@ function forgetWhenClosed(windows: Windows, key: JamWindowKey, opened: Window): 
     const isHeld = windows.get(key) === opened
     if (isHeld && opened.closed) {
       windows.delete(key)
-      tellWatchers()
+      watchers.tell()
     }
     if (!isHeld || opened.closed || Date.now() > end) clearInterval(watch)
   }, WATCH_MS)
@@ -85,7 +80,7 @@ export const openJamPopup = (kind: Kind, id: string): Window | null =>
 export function closeJamPopup(kind: Kind, id: string): void {
   if (isJamPopupOpen(kind, id)) popups.get(keyOf(kind, id))?.close()
   popups.delete(keyOf(kind, id))
-  tellWatchers()
+  watchers.tell()
 }
 
 /** To be called by the pop-up itself. */

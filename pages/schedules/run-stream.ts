@@ -12,6 +12,7 @@ import { normalizeProgressEvent, progressEventFromContent } from '@/chat/engine/
 import { parseTraceSteps } from '@/chat/engine/rows/trace-steps'
 import { useChatSession } from '@/chat/engine/use-chat-session'
 import { isRecord } from '@/core/json-record'
+import { Subscribable } from '@/core/stores/subscribable'
 import { useLatest } from '@/core/use-latest'
 
 const WORKER = { workerId: 'schedule-run', workerName: 'Schedule' }
@@ -27,10 +28,9 @@ const textOfRun = (messages: readonly ChatMessage[]): string =>
     .map(({ message }) => message.trim())
     .findLast((text) => text !== '' && !isPendingReply(text)) ?? ''
 
-class RunStream {
+class RunStream extends Subscribable {
   private messages: ChatMessage[] = []
   private isFinished = false
-  private readonly listeners = new Set<() => void>()
   private readonly buffer = createProgressBuffer(() => ({
     setMessages: this.change,
     progressOpts: WORKER,
@@ -41,18 +41,15 @@ class RunStream {
    * The end is told in several ways, and often in all of them: it counts once. `onFinished` answers whether the run has
    * ended in the backend's eyes too; otherwise the next word of the end counts again.
    */
-  constructor(private readonly onFinished: () => Promise<boolean>) {}
+  constructor(private readonly onFinished: () => Promise<boolean>) {
+    super()
+  }
 
   getMessages = (): readonly ChatMessage[] => this.messages
 
-  subscribe = (listener: () => void): (() => void) => {
-    this.listeners.add(listener)
-    return () => this.listeners.delete(listener)
-  }
-
   private readonly change = (update: (messages: ChatMessage[]) => ChatMessage[]): void => {
     this.messages = update(this.messages)
-    for (const listener of this.listeners) listener()
+    this.tell()
   }
 
   private finish(): void {

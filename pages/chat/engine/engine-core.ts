@@ -1,3 +1,4 @@
+import { Subscribable } from '@/core/stores/subscribable'
 import type { Worker } from './rows/assistant-rows'
 import type { ChatMessage, ContextUsage, GroupMentionNotice } from './message/chat-message'
 import type { ChatEngineOptions, QueuedEdit } from './engine-contract'
@@ -47,7 +48,7 @@ const NOTHING_YET: KeptState = {
 }
 
 /** The state that the parts of one engine share, and how it changes. */
-export class EngineCore {
+export class EngineCore extends Subscribable {
   /** When something was last heard or sent, by the wall clock. */
   lastActivityAt = Date.now()
   /** Rises with each conversation: an answer to a request of an earlier one changes nothing. */
@@ -55,11 +56,11 @@ export class EngineCore {
   private kept = NOTHING_YET
   private shown: ChatEngineState
   private depth = 0
-  private readonly listeners = new Set<() => void>()
   /** Puts right what a change has left, before anybody sees it. */
   correct: () => void = () => {}
 
   constructor(public options: ChatEngineOptions) {
+    super()
     this.shown = { ...this.kept, ...viewOfList(this.kept, options.currentUserId) }
   }
 
@@ -90,11 +91,6 @@ export class EngineCore {
   }
 
   readonly getSnapshot = (): ChatEngineState => this.shown
-
-  readonly subscribe = (listener: () => void): (() => void) => {
-    this.listeners.add(listener)
-    return () => void this.listeners.delete(listener)
-  }
 
   /** A change that changes nothing is told to nobody. */
   set(change: Partial<KeptState>): void {
@@ -132,6 +128,6 @@ export class EngineCore {
   private show(): void {
     const view = viewOfList(this.kept, this.options.currentUserId, this.shown)
     this.shown = { ...this.kept, ...view }
-    for (const listener of this.listeners) listener()
+    this.tell()
   }
 }

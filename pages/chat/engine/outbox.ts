@@ -5,6 +5,7 @@
 import { isRecord, textOf } from '@/core/json-record'
 import { readStoredList, readStoredRecord, storedKeys, tryToStore, writeStored } from '@/core/page-storage'
 import { conversationDraftKey } from '@/core/stores/drafts'
+import { Subscribable } from '@/core/stores/subscribable'
 import type { ChatMessage } from './message/chat-message'
 
 export interface MessageFrame {
@@ -63,15 +64,15 @@ function standFor(owner: string, begin: () => Promise<void>): void {
   })
 }
 
-export class Outbox {
+export class Outbox extends Subscribable {
   /** By the id that the row began with; null while the files of the message are on their way. */
   private readonly messages: Map<string, WrittenMessage | null>
-  private readonly listeners = new Set<() => void>()
   private readonly id: string = crypto.randomUUID()
   /** Those for which it sends: itself, and those whose page has ended. */
   private readonly owners = new Set([this.id])
 
   constructor(private readonly storageKey: string | null) {
+    super()
     if (storageKey) splitStoredList(storageKey)
     this.messages = new Map(
       storedKeys('localStorage')
@@ -109,11 +110,6 @@ export class Outbox {
 
   /** Whether something would be lost if the page closed now. */
   readonly hasUnstored = (): boolean => this.all.some(({ isStored }) => !isStored)
-
-  readonly subscribe = (listener: () => void): (() => void) => {
-    this.listeners.add(listener)
-    return () => void this.listeners.delete(listener)
-  }
 
   /** Nothing that is written later overtakes this message. Without one to add, the place is to be given up. */
   keepPlace(rowId: string): void {
@@ -172,10 +168,6 @@ export class Outbox {
     const message = this.messages.get(rowId)
     if (!message || !this.owners.has(message.owner)) return
     if (message.epoch !== undefined && message.epoch !== epoch) message.epoch = isLost ? undefined : epoch
-  }
-
-  private tell(): void {
-    for (const listener of this.listeners) listener()
   }
 
   /** Each in a place of its own: two windows that change one at the same time lose what the other has stored. */

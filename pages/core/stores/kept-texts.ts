@@ -3,24 +3,17 @@ import { authState } from '../accounts/auth-state'
 import { userKeyOf } from '../accounts/user-key'
 import { readStored, storedKeys, writeStored } from '../page-storage'
 import { conversationDraftKey } from './drafts'
+import { Subscribable } from './subscribable'
 
 /** Longer texts last as long as the page does: the storage is small, and others need it too. */
 const LONGEST_STORED = 200_000
 
 /** Of one kind, by keys of their owner's, for the signed-in user. A restart finds them again. */
-export class KeptTexts {
+export class KeptTexts extends Subscribable {
   private readonly texts = new Map<string, string>()
-  private readonly listeners = new Set<() => void>()
 
-  constructor(private readonly kind: string) {}
-
-  subscribe = (listener: () => void): (() => void) => {
-    this.listeners.add(listener)
-    return () => this.listeners.delete(listener)
-  }
-
-  private tell(): void {
-    for (const listener of this.listeners) listener()
+  constructor(private readonly kind: string) {
+    super()
   }
 
   private placeOf = (key: string): string =>

@@ -1,4 +1,5 @@
 import { useCallback, useMemo, useSyncExternalStore } from 'react'
+import { Subscribable } from './subscribable'
 
 type Listener = () => void
 
@@ -9,7 +10,7 @@ type Listener = () => void
 export class KeyedStore<Value> {
   readonly #values = new Map<string, Value>()
   readonly #listeners = new Map<string, Set<Listener>>()
-  readonly #listenersOfAll = new Set<Listener>()
+  readonly #whole = new Subscribable()
   #all: Readonly<Record<string, Value>> | undefined
   /** Another one after each change: dear values are only made from all keys when a screen is drawn. */
   version = 0
@@ -50,10 +51,7 @@ export class KeyedStore<Value> {
     }
   }
 
-  subscribeToAll(listener: Listener): () => void {
-    this.#listenersOfAll.add(listener)
-    return () => void this.#listenersOfAll.delete(listener)
-  }
+  readonly subscribeToAll = this.#whole.subscribe
 
   #change(key: string, value: Value | undefined): boolean {
     if (this.#values.get(key) === value) return false
@@ -66,7 +64,7 @@ export class KeyedStore<Value> {
   #tellAll(): void {
     this.#all = undefined
     this.version += 1
-    for (const listener of this.#listenersOfAll) listener()
+    this.#whole.tell()
   }
 }
 
@@ -82,8 +80,7 @@ export const useKey = <Value>(
 
 /** For a screen that looks at all values at once: redraws with each change. */
 export const useAllKeys = <Value>(store: KeyedStore<Value>): Readonly<Record<string, Value>> => {
-  const subscribe = useCallback((listener: Listener) => store.subscribeToAll(listener), [store])
-  useSyncExternalStore(subscribe, () => store.version)
+  useSyncExternalStore(store.subscribeToAll, () => store.version)
   return store.all()
 }
 

@@ -1,5 +1,6 @@
 /** Starts runs of the flow that the builder shows, and follows each until it ends. */
 import { flowApi, type FlowRun } from '@/core/endpoints/flows'
+import { Subscribable } from '@/core/stores/subscribable'
 import { useFlowBuilderStore } from '../builder/flow-store'
 
 const POLL_MS = 2000
@@ -22,20 +23,16 @@ interface RunControlState {
   activeRunId: string | null
 }
 
-export class RunControl {
+export class RunControl extends Subscribable {
   private state: RunControlState = { isRunning: false, activeRunId: null }
   private followed: StartedRun | null = null
   private timer: ReturnType<typeof setTimeout> | undefined
-  private readonly listeners = new Set<() => void>()
 
-  constructor(private readonly flowId: string) {}
+  constructor(private readonly flowId: string) {
+    super()
+  }
 
   getState = (): RunControlState => this.state
-
-  subscribe = (listener: () => void): (() => void) => {
-    this.listeners.add(listener)
-    return () => this.listeners.delete(listener)
-  }
 
   /** Fails when the backend refuses the run. */
   async start(input?: Record<string, unknown>): Promise<void> {
@@ -85,7 +82,7 @@ export class RunControl {
 
   private change(changes: Partial<RunControlState>): void {
     this.state = { ...this.state, ...changes }
-    for (const listener of this.listeners) listener()
+    this.tell()
   }
 
   /** It may have ended by itself meanwhile: what became of it is read in any case. */

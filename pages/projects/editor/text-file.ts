@@ -2,6 +2,7 @@
 import { messageOf } from '@/core/message-of'
 import { createEditSaver, type EditSaver } from '@/core/saved-edit'
 import { ChangedElsewhere } from '@/core/shared-edit'
+import { Subscribable } from '@/core/stores/subscribable'
 import { projectTextFileCache } from '@/files/file-contents'
 import { projectFileDrafts } from '@/files/file-drafts'
 import { tellFileWritten, useProjectFileRefreshStore } from '@/files/file-refresh'
@@ -80,24 +81,19 @@ function saverOf(key: string): EditSaver<Save> {
 
 const versionOf = (key: string): number => useProjectFileRefreshStore.getState().refreshVersions.get(key) ?? 0
 
-export class TextFile {
+export class TextFile extends Subscribable {
   private state: TextFileState
-  private readonly listeners = new Set<() => void>()
   private latestLoad = 0
   private lookFailure: string | undefined
 
   constructor(private readonly key: string) {
+    super()
     const saved = projectTextFileCache.get(key)
     const current = projectFileDrafts.get(key) ?? saved
     this.state = { saved, current, isLoading: current === undefined, isSaving: false }
   }
 
   getState = (): TextFileState => this.state
-
-  subscribe = (listener: () => void): (() => void) => {
-    this.listeners.add(listener)
-    return () => this.listeners.delete(listener)
-  }
 
   private change(change: Partial<TextFileState>): void {
     const state = { ...this.state, ...change }
@@ -107,7 +103,7 @@ export class TextFile {
       isChangedElsewhere,
       isUndecided: isChangedElsewhere && state.isUndecided === true,
     }
-    for (const listener of this.listeners) listener()
+    this.tell()
   }
 
   /** Never replaces what the user has typed. What shows stays until there is something newer. */

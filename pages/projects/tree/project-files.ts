@@ -1,5 +1,6 @@
 /** The files of one project as its panel shows them: listed anew, opened folder by folder, and kept while they load. */
 import { messageOf } from '@/core/message-of'
+import { Subscribable } from '@/core/stores/subscribable'
 import {
   applyGitStatusesToTree,
   isFolderLoadedAt,
@@ -30,9 +31,8 @@ export const placeOfFiles = ({ workspaceId, projectId, sessionId = '' }: FilesIn
 /** What showed last: an open file takes the tree's place on the screen, and gives it back as it was. */
 let leftFiles: { place: string; files: ShownFiles } | undefined
 
-export class ProjectFiles {
+export class ProjectFiles extends Subscribable {
   private state: ProjectFilesState = { ...EMPTY, isLoading: true }
-  private readonly listeners = new Set<() => void>()
   /** Only the latest listing may show what it found. */
   private generation = 0
   /** Rises when other files come into view: what was asked about the earlier ones is of no use then. */
@@ -43,18 +43,15 @@ export class ProjectFiles {
   /** What shows is from an earlier visit, and perhaps gone. */
   private isRemembered = false
 
-  constructor(private readonly onLocalReady: () => void) {}
+  constructor(private readonly onLocalReady: () => void) {
+    super()
+  }
 
   getState = (): ProjectFilesState => this.state
 
-  subscribe = (listener: () => void): (() => void) => {
-    this.listeners.add(listener)
-    return () => this.listeners.delete(listener)
-  }
-
   change(change: Partial<ProjectFilesState>): void {
     this.state = { ...this.state, ...change }
-    for (const listener of this.listeners) listener()
+    this.tell()
   }
 
   /** A silent load keeps what is shown, and its open folders, until there is something newer. */
