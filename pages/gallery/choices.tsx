@@ -77,9 +77,7 @@ export function Choices() {
           <Radio value="mentions" hint="And replies to you.">
             Mentions
           </Radio>
-          <Radio value="none" disabled>
-            Nothing
-          </Radio>
+          <Radio value="none">Nothing</Radio>
         </RadioGroup>
       </Specimen>
       <Specimen name="Segments">

@@ -39,7 +39,7 @@ function RowMenu() {
   const said = (what: string) => () => void toast(what)
   return (
     <>
-      <MenuItem icon={<Pencil />} shortcut="F2" onSelect={said('Rename')}>
+      <MenuItem icon={<Pencil />} onSelect={said('Rename')}>
         Rename
       </MenuItem>
       <MenuItem icon={<Pin />} onSelect={said('Pin')}>

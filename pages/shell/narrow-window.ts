@@ -1,7 +1,8 @@
-import { useCallback, useEffect, useSyncExternalStore } from 'react'
+import { useEffect } from 'react'
 import { useLocation } from 'react-router'
 import { useBrowserPanelStore } from '@/core/browser-panel'
 import { isDesktopApp } from '@/core/desktop/bridge'
+import { useMatches } from '@/core/use-matches'
 import { useLayoutStore, useRightPanelStore } from '@/workspace/layout-store'
 import { useSidebarStore } from './sidebar-width'
 
@@ -22,18 +23,6 @@ export function useNarrowWindow(): void {
 
 /** Beside the sidebar, a page would be cut off there. */
 const SLIM = '(max-width: 719px)'
-
-function useMatches(query: string): boolean {
-  const follow = useCallback(
-    (onChange: () => void) => {
-      const media = matchMedia(query)
-      media.addEventListener('change', onChange)
-      return () => media.removeEventListener('change', onChange)
-    },
-    [query],
-  )
-  return useSyncExternalStore(follow, () => matchMedia(query).matches)
-}
 
 /**
  * The sidebar leaves its place to a panel, or in a slim window to the page, and gets it back. What the user chose stays

@@ -1,4 +1,5 @@
 /** Who may be given access to something: people and groups of the workspace. */
+import { countText } from '@/core/count-text'
 import type { OrgGroup, OrgUser } from '@/core/records'
 import { orgUserDisplayName, orgUserImageUrl, orgUsersInGroup } from './members'
 
@@ -27,7 +28,7 @@ export const userAccessOption = (user: OrgUser, selected: boolean, toggle: () =>
   toggle,
 })
 
-export const peopleCount = (count: number): string => `${count} ${count === 1 ? 'person' : 'people'}`
+export const peopleCount = (count: number): string => countText(count, 'person', 'people')
 
 export const groupAccessOption = (
   group: OrgGroup,

@@ -181,7 +181,6 @@ interface WorkspaceAvatarProps {
   imageUrl?: string | null
   imageKey?: string | null
   size?: keyof typeof workspaceSizes
-  className?: string
   imageClassName?: string
 }
 
@@ -190,12 +189,11 @@ export function WorkspaceAvatar({
   imageUrl,
   imageKey,
   size = 'md',
-  className,
   imageClassName,
 }: WorkspaceAvatarProps) {
   const { box, text } = workspaceSizes[size]
   return (
-    <span className={cn(frameClass, box, shapes.square, className)}>
+    <span className={cn(frameClass, box, shapes.square)}>
       <AvatarImageWithInitials
         src={imageUrl || profileImageUrl(imageKey)}
         alt={name}

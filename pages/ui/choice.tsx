@@ -124,12 +124,12 @@ export function RadioGroup<Value extends string>({ onValueChange, label, ...prop
   )
 }
 
-export function Radio({ value, disabled, ...text }: TextProps & { value: string; disabled?: boolean }) {
+export function Radio({ value, ...text }: TextProps & { value: string }) {
   return (
     <WithText
       {...text}
       control={
-        <RadioPrimitive.Item value={value} disabled={disabled} className={cn(markClass, 'rounded-full')}>
+        <RadioPrimitive.Item value={value} className={cn(markClass, 'rounded-full')}>
           <RadioPrimitive.Indicator className="size-1.5 rounded-full bg-primary-foreground" />
         </RadioPrimitive.Item>
       }

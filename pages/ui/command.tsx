@@ -24,13 +24,12 @@ interface CommandProps {
   filter?: boolean
   /** Whether the arrows go on from the last entry to the first. */
   loop?: boolean
-  className?: string
   /** A `CommandInput` and a `CommandList`. */
   children: ReactNode
 }
 
 /** A text field whose list is walked with the arrow keys while the caret stays in the text. */
-export function Command({ label, filter = false, loop = true, className, children }: CommandProps) {
+export function Command({ label, filter = false, loop = true, children }: CommandProps) {
   const [selected, select] = useState('')
   return (
     <SelectContext value={select}>
@@ -42,7 +41,7 @@ export function Command({ label, filter = false, loop = true, className, childre
         loop={loop}
         // Its letters are keys of the application.
         vimBindings={false}
-        className={cn('flex min-h-0 flex-col', className)}
+        className="flex min-h-0 flex-col"
       >
         {children}
       </Primitive>

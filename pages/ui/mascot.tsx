@@ -2,11 +2,10 @@ import { createContext, memo, useContext, useEffect, useId, useRef } from 'react
 import { cn } from './cn'
 import './mascot.css'
 import { attachMascotHoverIdle, createMascotMotion } from './mascot-motion'
+import { prefersReducedMotion } from './reduced-motion'
 
 /** A text colour class for the agent's mascot, such as the hue of the project that it works in. */
 export const AgentAvatarToneContext = createContext<string | undefined>(undefined)
-
-const prefersReducedMotion = () => matchMedia('(prefers-reduced-motion: reduce)').matches
 
 function MascotFurGradient({ id, toned }: { id: string; toned: boolean }) {
   return (

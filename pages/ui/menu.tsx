@@ -33,25 +33,15 @@ interface MenuProps {
   trigger: ReactElement
   align?: 'start' | 'center' | 'end'
   side?: 'top' | 'right' | 'bottom' | 'left'
-  open?: boolean
-  onOpenChange?: (open: boolean) => void
   /** Prevent its default where the focus has gone elsewhere and must not come back. */
   onCloseAutoFocus?: ((event: Event) => void) | undefined
   children: ReactNode
 }
 
-export function Menu({
-  trigger,
-  align = 'start',
-  side,
-  open,
-  onOpenChange,
-  onCloseAutoFocus,
-  children,
-}: MenuProps) {
+export function Menu({ trigger, align = 'start', side, onCloseAutoFocus, children }: MenuProps) {
   const page = usePageFocus()
   return (
-    <Dropdown.Root open={open} onOpenChange={onOpenChange} modal={false}>
+    <Dropdown.Root modal={false}>
       <Dropdown.Trigger asChild>{trigger}</Dropdown.Trigger>
       <Dropdown.Portal>
         <Dropdown.Content
@@ -126,14 +116,13 @@ export function ContextMenu({ items, disabled, onOpenChange, onCloseAutoFocus, c
 
 interface MenuItemProps {
   icon?: ReactNode
-  shortcut?: string
   danger?: boolean
   disabled?: boolean
   onSelect: (event: Event) => void
   children: ReactNode
 }
 
-export function MenuItem({ icon, shortcut, danger, disabled, onSelect, children }: MenuItemProps) {
+export function MenuItem({ icon, danger, disabled, onSelect, children }: MenuItemProps) {
   const { Item } = useContext(MenuParts)
   return (
     <Item
@@ -143,7 +132,6 @@ export function MenuItem({ icon, shortcut, danger, disabled, onSelect, children 
     >
       {icon && <span className={danger ? undefined : 'text-muted-foreground'}>{icon}</span>}
       <span className="min-w-0 flex-1 truncate">{children}</span>
-      {shortcut && <kbd className="pl-4 font-sans text-xs text-muted-foreground">{shortcut}</kbd>}
     </Item>
   )
 }
@@ -163,7 +151,6 @@ function Mark() {
 interface MenuCheckItemProps {
   checked: boolean
   onCheckedChange: (checked: boolean) => void
-  disabled?: boolean
   /** The menu stays open for what follows from the choice. */
   keepsOpen?: boolean
   children: ReactNode

@@ -1,12 +1,8 @@
-import { useSyncExternalStore } from 'react'
+import { useMatches } from '@/core/use-matches'
 
-const preference = () => matchMedia('(prefers-reduced-motion: reduce)')
+const REDUCED = '(prefers-reduced-motion: reduce)'
 
-const subscribe = (changed: () => void) => {
-  const query = preference()
-  query.addEventListener('change', changed)
-  return () => query.removeEventListener('change', changed)
-}
+/** As it is now, for what moves by code. */
+export const prefersReducedMotion = (): boolean => matchMedia(REDUCED).matches
 
-export const usePrefersReducedMotion = (): boolean =>
-  useSyncExternalStore(subscribe, () => preference().matches)
+export const usePrefersReducedMotion = (): boolean => useMatches(REDUCED)

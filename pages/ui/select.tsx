@@ -80,16 +80,14 @@ interface SelectItemProps {
   icon?: ReactNode
   /** A second line, shown in the list alone. */
   hint?: string
-  disabled?: boolean
   children: ReactNode
 }
 
-export function SelectItem({ value, icon, hint, disabled, children }: SelectItemProps) {
+export function SelectItem({ value, icon, hint, children }: SelectItemProps) {
   return (
     <Primitive.Item
       value={value}
-      disabled={disabled}
-      className="flex min-h-7 items-center gap-2 rounded-md px-2 py-1 outline-none select-none data-disabled:opacity-50 data-highlighted:bg-hover"
+      className="flex min-h-7 items-center gap-2 rounded-md px-2 py-1 outline-none select-none data-highlighted:bg-hover"
     >
       <span className="min-w-0 flex-1">
         <Primitive.ItemText>

@@ -42,7 +42,6 @@ interface FailureStateProps {
   /** Why, and what helps. */
   description?: ReactNode
   onRetry?: () => void
-  className?: string
 }
 
 export function FailureState({ onRetry, ...props }: FailureStateProps) {

@@ -1,5 +1,6 @@
 /** Shows text that arrives in bursts at the pace of a calm hand. */
 import { useEffect, useLayoutEffect, useRef, useState } from 'react'
+import { prefersReducedMotion } from '@/ui/reduced-motion'
 
 const TIME_CONSTANT_MS = 160
 const SLOWEST_PER_SECOND = 90
@@ -64,7 +65,7 @@ export function useRevealedText(text: string, revealKey?: string, live = false):
       if (next < text.length || live) remember(reached, revealKey, next)
       else reached.delete(revealKey)
     }
-    if (latest.current >= text.length || matchMedia('(prefers-reduced-motion: reduce)').matches) {
+    if (latest.current >= text.length || prefersReducedMotion()) {
       moveTo(text.length)
       return undefined
     }

@@ -4,6 +4,7 @@
  */
 
 import { messageElement } from './wanted-messages'
+import { prefersReducedMotion } from '@/ui/reduced-motion'
 
 /** Nearer to the end than this counts as being there. */
 const NEAR_END = 48
@@ -222,7 +223,7 @@ export class ScrollKeeper {
   glideToEnd(): void {
     const { area } = this
     this.follow()
-    if (area && !matchMedia('(prefers-reduced-motion: reduce)').matches) {
+    if (area && !prefersReducedMotion()) {
       area.scrollTo({ top: area.scrollHeight, behavior: 'smooth' })
       clearTimeout(this.glideTimer)
       this.glideTimer = setTimeout(() => {

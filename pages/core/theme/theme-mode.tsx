@@ -1,16 +1,9 @@
 /** The display mode: light, dark, or as the operating system asks. */
-import {
-  createContext,
-  type ReactNode,
-  useEffect,
-  useLayoutEffect,
-  useMemo,
-  useState,
-  useSyncExternalStore,
-} from 'react'
+import { createContext, type ReactNode, useEffect, useLayoutEffect, useMemo, useState } from 'react'
 import { desktopBridge } from '../desktop/bridge'
 import { isCallPath } from '../paths'
 import { useProvided } from '../provided'
+import { useMatches } from '../use-matches'
 import { useStoredSetting } from './stored-setting'
 
 export type ThemeMode = 'light' | 'dark' | 'system'
@@ -23,14 +16,6 @@ interface ThemeModeValue {
 
 const asMode = (stored: string | null): ThemeMode =>
   stored === 'light' || stored === 'dark' ? stored : 'system'
-
-const systemScheme = () => matchMedia('(prefers-color-scheme: dark)')
-
-const onSystemScheme = (changed: () => void) => {
-  const scheme = systemScheme()
-  scheme.addEventListener('change', changed)
-  return () => scheme.removeEventListener('change', changed)
-}
 
 /** Puts the class in place without letting anything fade from one palette into the other. */
 const showMode = (dark: boolean) => {
@@ -63,7 +48,7 @@ export function useDarkWindow(isWanted: boolean): void {
 
 export function ThemeModeProvider({ children }: { children: ReactNode }) {
   const [theme, setTheme] = useStoredSetting('theme', asMode)
-  const systemIsDark = useSyncExternalStore(onSystemScheme, () => systemScheme().matches)
+  const systemIsDark = useMatches('(prefers-color-scheme: dark)')
   const [isKeptDark, keepDark] = useState(isCallWindow)
   const dark = isKeptDark || theme === 'dark' || (theme === 'system' && systemIsDark)
 

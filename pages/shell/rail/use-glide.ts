@@ -1,4 +1,5 @@
 import { type RefObject, useLayoutEffect, useRef } from 'react'
+import { prefersReducedMotion } from '@/ui/reduced-motion'
 
 export const GLIDE = { duration: 160, easing: 'cubic-bezier(0.2, 0.8, 0.2, 1)' }
 
@@ -16,7 +17,7 @@ export function useGlide(column: RefObject<HTMLElement | null>): () => void {
   useLayoutEffect(() => {
     const before = noted.current
     noted.current = null
-    if (!before || matchMedia('(prefers-reduced-motion: reduce)').matches) return
+    if (!before || prefersReducedMotion()) return
     for (const [child, centre] of before) {
       const way = centre - centreOf(child)
       if (way !== 0) child.animate([{ transform: `translateY(${way}px)` }, { transform: 'none' }], GLIDE)
