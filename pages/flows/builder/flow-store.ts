@@ -41,7 +41,7 @@ interface FlowState {
   /** The step whose settings are shown. */
   selectedNodeId: string | null
   /** Somebody wants to see these settings now, or to go on in them with the keyboard. */
-  settingsRequest: { takesFocus: boolean; number: number } | null
+  settingsRequest: { takesFocus: boolean } | null
   showPalette: boolean
   picker: StepPickerRequest | null
   triggerPickerOpen: boolean
@@ -119,9 +119,6 @@ const MOST_UNDO_ENTRIES = 30
 
 let madeNodes = 0
 const newFlowNodeId = (): string => `node_${Date.now().toString(36)}_${++madeNodes}`
-
-let requests = 0
-const newRequest = (takesFocus: boolean) => ({ takesFocus, number: ++requests })
 
 const emptyBuilder = () => ({
   flowId: null,
@@ -217,11 +214,11 @@ export const useFlowBuilderStore = createAtomStore<FlowBuilderStore>()((set, get
     selectNode: (selectedNodeId) =>
       set({
         selectedNodeId,
-        settingsRequest: selectedNodeId === null ? null : newRequest(false),
+        settingsRequest: selectedNodeId === null ? null : { takesFocus: false },
         showPalette: false,
       }),
     openSettings: (selectedNodeId) =>
-      set({ selectedNodeId, settingsRequest: newRequest(true), showPalette: false }),
+      set({ selectedNodeId, settingsRequest: { takesFocus: true }, showPalette: false }),
     openPalette: () => set({ showPalette: true, selectedNodeId: null }),
     closePalette: () => set({ showPalette: false }),
     openPickerAppend: (appendFrom, x, y, label) =>

@@ -72,37 +72,38 @@ function flowOf(parts: Parts): EditedFlow {
   }
 }
 
-/** What a flow that somebody edits was made from. */
-export interface FlowOrigin {
-  base: EditedFlow
-  /** How the service had that when it was last read. It may write things in its own way. */
-  known: EditedFlow
-  /** Only until the first reading after a save: what the service had before. What the save has changed is known anew. */
-  before?: EditedFlow
-}
-
-export const originOf = (flow: EditedFlow): FlowOrigin => ({ base: flow, known: flow })
-
-/** The service's version in the words of the origin, wherever nobody else has changed it. */
-function changedByOthers(
-  { base, known, before }: Record<'base' | 'known', Parts> & { before?: Parts },
-  theirs: Parts,
-) {
-  const changed = { ...theirs }
-  for (const key of Object.keys({ ...base, ...known, ...theirs })) {
-    const isSavedHere = before && !deepEqual(before[key], known[key])
-    if (!isSavedHere && !deepEqual(theirs[key], known[key])) continue
-    if (key in base) changed[key] = base[key]
+/** The same, with some of its parts as another version has them. */
+function withPartsOf(other: Parts, parts: Parts, keys: readonly string[]): Parts {
+  const changed = { ...parts }
+  for (const key of keys) {
+    if (key in other) changed[key] = other[key]
     else delete changed[key]
   }
   return changed
 }
 
-function partsOfAll({ base, known, before }: FlowOrigin, mine: EditedFlow, theirs: EditedFlow) {
-  const versions = [base, known, mine, theirs, ...(before ? [before] : [])]
+/** What a flow that somebody edits was made from. */
+export interface FlowOrigin {
+  base: EditedFlow
+  /** How the service had that when it was last read. It may write things in its own way. */
+  known: EditedFlow
+  /** What it had before it was last saved here. How it writes what the save has changed shows with the next reading. */
+  before: EditedFlow
+}
+
+export const originOf = (flow: EditedFlow, before = flow): FlowOrigin => ({ base: flow, known: flow, before })
+
+/** `theirs` has the words of the base wherever nobody else has changed them. */
+function partsOfAll(origin: FlowOrigin, mine: EditedFlow, latest: EditedFlow) {
+  const versions = [origin.base, origin.known, origin.before, mine, latest]
   const parts = (flow: EditedFlow) => partsOf(flow, versions)
-  const origin = { base: parts(base), known: parts(known), ...(before && { before: parts(before) }) }
-  return { base: origin.base, mine: parts(mine), theirs: changedByOthers(origin, parts(theirs)) }
+  const base = parts(origin.base)
+  const known = parts(origin.known)
+  const before = parts(origin.before)
+  const told = parts(latest)
+  const isUnchanged = (key: string) => !deepEqual(before[key], known[key]) || deepEqual(told[key], known[key])
+  const unchanged = Object.keys({ ...base, ...known, ...told }).filter(isUnchanged)
+  return { base, mine: parts(mine), theirs: withPartsOf(base, told, unchanged) }
 }
 
 interface JoinedFlow {
@@ -114,12 +115,13 @@ interface JoinedFlow {
 
 /** Throws `ChangedElsewhere` where both have changed the same part. */
 export function joinFlows(origin: FlowOrigin, mine: EditedFlow, theirs: EditedFlow): JoinedFlow {
-  if (deepEqual(theirs, origin.known)) return { joined: mine, origin: { base: origin.base, known: theirs } }
+  if (deepEqual(theirs, origin.known))
+    return { joined: mine, origin: { ...originOf(theirs), base: origin.base } }
   const parts = partsOfAll(origin, mine, theirs)
   const joined = joinChanges(parts.base, parts.mine, parts.theirs)
   return {
     joined: deepEqual(joined, parts.mine) ? mine : flowOf(joined),
-    origin: { base: flowOf(parts.theirs), known: theirs },
+    origin: { ...originOf(theirs), base: flowOf(parts.theirs) },
   }
 }
 
@@ -142,12 +144,11 @@ export function decideOn(
   mine: EditedFlow,
 ): JoinedFlow {
   const parts = partsOfAll(origin, mine, latest)
-  const withTheirs = (own: Parts): Parts => {
-    const { [key]: _, ...others } = own
-    return key in parts.theirs ? { ...others, [key]: parts.theirs[key] } : others
+  const withTheirs = (own: Parts) => flowOf(withPartsOf(parts.theirs, own, [key]))
+  return {
+    joined: isMineKept ? mine : withTheirs(parts.mine),
+    origin: { ...origin, base: withTheirs(parts.base) },
   }
-  const base = flowOf(withTheirs(parts.base))
-  return { joined: isMineKept ? mine : flowOf(withTheirs(parts.mine)), origin: { ...origin, base } }
 }
 
 function describePart(key: string, flows: readonly EditedFlow[]) {
@@ -182,14 +183,9 @@ export function conflictOf(
 
 /** Takes one change back, and nothing that was changed by itself since. */
 export function takeBack(change: Record<'before' | 'after', EditedFlow>, latest: EditedFlow): EditedFlow {
-  let origin = originOf(change.after)
-  for (;;) {
-    try {
-      return joinFlows(origin, change.before, latest).joined
-    } catch (thrown) {
-      if (!(thrown instanceof ChangedElsewhere)) throw thrown
-      const changedSince = conflictOf(thrown, origin, change.before, latest)
-      origin = decideOn(changedSince, true, origin, change.before).origin
-    }
-  }
+  const versions = [change.before, change.after, latest]
+  const before = partsOf(change.before, versions)
+  const after = partsOf(change.after, versions)
+  const changed = Object.keys({ ...before, ...after }).filter((key) => !deepEqual(before[key], after[key]))
+  return flowOf(withPartsOf(before, partsOf(latest, versions), changed))
 }

@@ -134,7 +134,7 @@ export class SharedFlow {
     const { current, origin } = readStoredRecord('localStorage', key)
     if (!isRecord(current) || !isRecord(origin)) return
     writeStored('localStorage', key, null)
-    this.origin = origin as unknown as FlowOrigin
+    this.origin = { before: origin.known, ...origin } as unknown as FlowOrigin
     this.edit(current as unknown as EditedFlow)
   }
 
@@ -218,7 +218,7 @@ export class SharedFlow {
     } finally {
       endTurn?.()
     }
-    this.origin = { ...originOf(sent), ...(origin && { before: origin.before ?? origin.known }) }
+    this.origin = originOf(sent, origin?.before)
     this.heardAt = Date.now()
     if (this.hasLeft && key !== null) writeStored('localStorage', key, null)
     this.hasLeft = false
