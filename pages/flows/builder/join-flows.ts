@@ -4,7 +4,7 @@
  */
 import { deepEqual } from '@/core/deep-equal'
 import type { FlowActionSchema, FlowEdge, FlowGraph, FlowNode } from '@/core/flow-graph'
-import { ChangedElsewhere, joinChanges } from '@/core/shared-edit'
+import { type ChangedElsewhere, joinChanges } from '@/core/shared-edit'
 import { findNode, schemaOf } from '../graph/read-graph'
 import { isTrigger } from '../steps/step-kinds'
 import { triggerType } from '../steps/trigger-kinds'

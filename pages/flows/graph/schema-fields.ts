@@ -22,6 +22,29 @@ export const schemaProperties = (schema: unknown): [name: string, schema: unknow
 export const requiredNames = (schema: unknown): ReadonlySet<unknown> =>
   new Set(isRecord(schema) && Array.isArray(schema['required']) ? schema['required'] : [])
 
+/** What a schema says of one of its values. */
+export interface SchemaProperty {
+  name: string
+  schema: unknown
+  required: boolean
+  description: string | undefined
+}
+
+/** The properties with all that is said of them. References are followed where the root is given. */
+export function describedProperties(schema: unknown, root?: unknown): SchemaProperty[] {
+  const required = requiredNames(schema)
+  return schemaProperties(schema).map(([name, unresolved]) => {
+    const property = resolveSchemaRef(unresolved, root)
+    const description = isRecord(property) ? property['description'] : undefined
+    return {
+      name,
+      schema: property,
+      required: required.has(name),
+      description: isFilledText(description) ? description : undefined,
+    }
+  })
+}
+
 /** What a value is; of several types the first that isn't null. */
 export function schemaTypeOf(schema: unknown): string {
   if (!isRecord(schema)) return 'any'

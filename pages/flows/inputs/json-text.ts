@@ -9,18 +9,14 @@ function hasLongNumber(json: string): boolean {
 /** A setting that holds something else than text was written by an agent, or long ago. */
 export const textOf = (value: unknown): string => (typeof value === 'string' ? value : '')
 
-interface ReadJson {
-  value: unknown
-}
-
-/** Nothing for a text that is no JSON, or would lose digits as a value. */
-export function readJson(text: string): ReadJson | undefined {
+/** The value that a text is the JSON of; else the text, also where a value would lose digits. */
+export function readJson(text: string): unknown {
   try {
     const value: unknown = JSON.parse(text)
-    return hasLongNumber(text) ? undefined : { value }
+    return hasLongNumber(text) ? text : value
   } catch {
     // Half-written JSON is text.
-    return undefined
+    return text
   }
 }
 

@@ -3,7 +3,13 @@ import { isFilledText, isRecord, type JsonRecord } from '@/core/json-record'
 import { Switch } from '@/ui/choice'
 import { Input } from '@/ui/input'
 import { Select, SelectItem } from '@/ui/select'
-import { requiredNames, schemaProperties, schemaTypeLabel, schemaTypeOf } from '../graph/schema-fields'
+import {
+  describedProperties,
+  schemaProperties,
+  type SchemaProperty,
+  schemaTypeLabel,
+  schemaTypeOf,
+} from '../graph/schema-fields'
 import { isTemplate } from '../variables/template-text'
 import { readJson, writeText } from './json-text'
 import { NoFields } from './schema-fields-view'
@@ -31,14 +37,7 @@ export const SchemaInputForm = ({ schema, ...form }: SchemaInputFormProps) =>
   )
 
 function SchemaInputRows({ schema, value, onChange, ...place }: SchemaInputFormProps & { depth: number }) {
-  const fields = useMemo(() => {
-    const required = requiredNames(schema)
-    return schemaProperties(schema).map(([name, property]) => ({
-      name,
-      schema: property,
-      required: required.has(name),
-    }))
-  }, [schema])
+  const fields = useMemo(() => describedProperties(schema), [schema])
   const { drawn, more } = useFirstFields(fields)
   return (
     <div className="flex flex-col gap-4">
@@ -67,10 +66,9 @@ interface SchemaValueProps {
   depth: number
 }
 
-function SchemaInputRow({ required, ...value }: SchemaValueProps & { required: boolean }) {
+function SchemaInputRow({ required, description, ...value }: SchemaValueProps & SchemaProperty) {
   const id = useId()
   const { name, schema } = value
-  const description = isRecord(schema) && isFilledText(schema.description) ? schema.description : undefined
   return (
     <fieldset aria-labelledby={id} className="flex min-w-0 flex-col gap-1.5">
       <span id={id}>
@@ -102,7 +100,8 @@ function SchemaValueInput(props: SchemaValueProps) {
   if (type === 'number' || type === 'integer')
     return <NumberValueInput {...props} isWhole={type === 'integer'} />
   if (type === 'object') {
-    if (schemaProperties(schema).length === 0 || depth >= DEEPEST_FORM) return <ObjectValueInput {...props} />
+    if (schemaProperties(schema).length === 0 || depth >= DEEPEST_FORM)
+      return <JsonValueInput {...props} isList={false} />
     return (
       <div className="rounded-lg border border-border p-3">
         <SchemaInputRows
@@ -115,7 +114,7 @@ function SchemaValueInput(props: SchemaValueProps) {
       </div>
     )
   }
-  if (type === 'array') return <ListValueInput {...props} />
+  if (type === 'array') return <JsonValueInput {...props} isList />
   const choices =
     isRecord(schema) && Array.isArray(schema.enum) ? schema.enum.map((member) => writeText(member)) : []
   if (choices.length > 0 && !isTemplate(value))
@@ -215,41 +214,29 @@ function NumberValueInput({
   )
 }
 
-const readObject = (text: string): unknown => {
-  const read = readJson(text)
-  return read ? read.value : text
-}
-
-function ObjectValueInput({ name, value, onChange, nodeId }: SchemaValueProps) {
-  const { text, type } = useTypedText(value, writeText, readObject)
-  return (
-    <TemplateInput
-      label={name}
-      nodeId={nodeId}
-      value={text}
-      onChange={(next) => onChange(type(next))}
-      placeholder="{}"
-      multiline
-      rows={3}
-    />
-  )
-}
-
 /** With a reference in it, a list is filled in as text. */
-const readList = (text: string): unknown => (isTemplate(text) ? text : readObject(text))
+const readList = (text: string): unknown => (isTemplate(text) ? text : readJson(text))
 
-function ListValueInput({ name, schema, value, onChange, nodeId }: SchemaValueProps) {
-  const { text, type } = useTypedText(value, writeText, readList)
-  const { items } = schema as JsonRecord
+/** For a list, or an object whose fields nobody knows. */
+function JsonValueInput({
+  name,
+  schema,
+  value,
+  onChange,
+  nodeId,
+  isList,
+}: SchemaValueProps & { isList: boolean }) {
+  const { text, type } = useTypedText(value, writeText, isList ? readList : readJson)
+  const items = isRecord(schema) && schema.items
   return (
     <TemplateInput
       label={name}
       nodeId={nodeId}
       value={text}
       onChange={(next) => onChange(type(next))}
-      placeholder={items ? `[${schemaTypeLabel(items)}]` : '[]'}
+      placeholder={isList ? `[${items ? schemaTypeLabel(items) : ''}]` : '{}'}
       multiline
-      rows={2}
+      rows={isList ? 2 : 3}
     />
   )
 }

@@ -1,13 +1,14 @@
-import { isFilledText, isRecord, type JsonRecord } from '@/core/json-record'
-import { requiredNames, resolveSchemaRef, schemaProperties, schemaTypeOf } from '../graph/schema-fields'
+import type { JsonRecord } from '@/core/json-record'
+import {
+  describedProperties,
+  resolveSchemaRef,
+  type SchemaProperty,
+  schemaTypeOf,
+} from '../graph/schema-fields'
 
-export interface SchemaRow {
+export interface SchemaRow extends SchemaProperty {
   /** Tells it from all others of the schema. */
   path: string
-  name: string
-  schema: unknown
-  description: string | undefined
-  required: boolean
   /** 0 for the fields of the schema itself. */
   depth: number
 }
@@ -24,21 +25,10 @@ function nestedSchema(schema: unknown, root: unknown): unknown {
 
 /** Line by line, so that a schema which grows with each level costs no more than the lines that are read. */
 function* walk(schema: unknown, root: unknown, path: string, depth: number): Generator<SchemaRow> {
-  const required = requiredNames(schema)
-  for (const [name, property] of schemaProperties(schema)) {
-    const resolved = resolveSchemaRef(property, root)
-    const description =
-      isRecord(resolved) && isFilledText(resolved.description) ? resolved.description : undefined
-    const row = {
-      path: `${path}/${name}`,
-      name,
-      schema: resolved,
-      description,
-      required: required.has(name),
-      depth,
-    }
+  for (const property of describedProperties(schema, root)) {
+    const row = { ...property, path: `${path}/${property.name}`, depth }
     yield row
-    if (depth < DEEPEST) yield* walk(nestedSchema(resolved, root), root, row.path, depth + 1)
+    if (depth < DEEPEST) yield* walk(nestedSchema(row.schema, root), root, row.path, depth + 1)
   }
 }
 

@@ -22,12 +22,7 @@ import { useHeaderRows } from './use-header-rows'
 
 const HTTP_METHODS = ['GET', 'POST', 'PUT', 'PATCH', 'DELETE', 'HEAD']
 
-/** A value where the text is JSON, else the text with its blanks. */
-function readBody(text: string): unknown {
-  if (text.trim() === '') return ''
-  const read = readJson(text)
-  return read ? read.value : text
-}
+const readBody = (text: string): unknown => (text.trim() === '' ? '' : readJson(text))
 
 export function HttpConfigPanel({ node }: StepPanelProps) {
   const [config, change] = useStepConfig(node)

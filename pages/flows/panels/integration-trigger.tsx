@@ -1,7 +1,7 @@
 import { Plug } from 'lucide-react'
 import { Link } from 'react-router'
 import type { FlowTriggerConfig } from '@/core/flow-graph'
-import { isFilledText, isRecord, textValue } from '@/core/json-record'
+import { textValue } from '@/core/json-record'
 import { ROUTES } from '@/core/paths'
 import { IntegrationLogo } from '@/integrations/integration-logo'
 import { Button, buttonClass } from '@/ui/button'
@@ -11,7 +11,7 @@ import { Select, SelectItem } from '@/ui/select'
 import { Spinner } from '@/ui/spinner'
 import { EmptyState, FailureNote } from '@/ui/states'
 import { useFlowBuilderStore } from '../builder/flow-store'
-import { schemaProperties } from '../graph/schema-fields'
+import { describedProperties } from '../graph/schema-fields'
 import { writeText } from '../inputs/json-text'
 import { SchemaFieldsView } from '../inputs/schema-fields-view'
 import { useConnectedTriggers } from '../steps/connected-apps'
@@ -77,7 +77,7 @@ export function IntegrationTriggerConfig({ node }: StepPanelProps) {
     const { [name]: _, ...others } = filters
     change({ filters: text.trim() ? { ...filters, [name]: text } : others })
   }
-  const filterFields = schemaProperties(event.input_schema)
+  const filterFields = describedProperties(event.input_schema)
   return (
     <section className="flex flex-col gap-4 rounded-lg border border-border p-3">
       <div className="flex items-start gap-3">
@@ -106,16 +106,12 @@ export function IntegrationTriggerConfig({ node }: StepPanelProps) {
       {filterFields.length > 0 && (
         <div className="flex flex-col gap-3">
           <h3 className="text-sm font-medium">Filters (optional, exact match)</h3>
-          {filterFields.map(([name, schema]) => (
+          {filterFields.map(({ name, description }) => (
             <Field key={name} label={name}>
               <Input
                 value={Object.hasOwn(filters, name) ? writeText(filters[name]) : ''}
                 onChange={({ target }) => changeFilter(name, target.value)}
-                placeholder={
-                  isRecord(schema) && isFilledText(schema.description)
-                    ? schema.description
-                    : `Optional ${name}`
-                }
+                placeholder={description ?? `Optional ${name}`}
               />
             </Field>
           ))}

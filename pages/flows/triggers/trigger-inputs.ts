@@ -1,7 +1,13 @@
 /** What each run of a flow is given, as people enter it: one text for each field. */
-import { isFilledText, isRecord, type JsonRecord } from '@/core/json-record'
+import { isFilledText, isRecord } from '@/core/json-record'
 import { fromTimeField, toTimeField } from '@/core/time-text'
-import { requiredNames, schemaFieldList, schemaFromFieldList, schemaProperties } from '../graph/schema-fields'
+import {
+  describedProperties,
+  schemaFieldList,
+  schemaFromFieldList,
+  schemaProperties,
+  schemaTypeOf,
+} from '../graph/schema-fields'
 
 export interface TriggerInputField {
   name: string
@@ -13,25 +19,15 @@ export interface TriggerInputField {
 
 type TriggerInputKind = 'date' | 'datetime' | 'boolean' | 'number' | 'json' | 'text'
 
-function typeOf({ type, properties }: JsonRecord): string {
-  const declared = Array.isArray(type) ? (type.find((word) => word !== 'null') ?? 'string') : type
-  if (isFilledText(declared)) return declared
-  return properties ? 'object' : 'string'
-}
-
 export function triggerInputFields(stored: unknown): TriggerInputField[] {
   // Older ones list the fields without saying that they do.
   const schema = schemaProperties(stored).length > 0 ? stored : schemaFromFieldList(schemaFieldList(stored))
-  const required = requiredNames(schema)
-  return schemaProperties(schema).map(([name, given]) => {
-    const property = isRecord(given) ? given : {}
-    const { format, description } = property
+  return describedProperties(schema).map(({ schema: property, ...field }) => {
+    const format = isRecord(property) ? property.format : undefined
     return {
-      name,
-      type: typeOf(property),
+      ...field,
+      type: schemaTypeOf(property),
       format: isFilledText(format) ? format.toLowerCase() : undefined,
-      required: required.has(name),
-      description: isFilledText(description) ? description : undefined,
     }
   })
 }
