@@ -29,13 +29,13 @@ export type RpcOutcome =
   | { error: { code: number; message: string; data?: { code: string } } }
 
 interface ServerIdentity {
-  /** In front of its lines in the log. */
-  tag: string
   /** By which its token may come, beside the usual one. */
   tokenHeader: string
   /** The file that tells where it is, and what stands there beside the address. */
   stateFile: string
   about: object
+  /** What the log says when the file can't be written. */
+  notWritten: string
   homePath: string
 }
 
@@ -96,13 +96,13 @@ export abstract class LoopbackServer {
   }
 
   #writeStateFile(info: LoopbackInfo): void {
-    const { tag, about, homePath } = this.identity
+    const { about, notWritten, homePath } = this.identity
     const state = { ...info, ...about, pid: process.pid, updatedAt: Date.now() }
     try {
       mkdirSync(join(homePath, '.orvel'), { recursive: true, mode: 0o700 })
       writePrivateFile(this.#statePath, JSON.stringify(state, null, 2))
     } catch (error) {
-      console.warn(`${tag} failed to write state file`, error)
+      console.warn(notWritten, error)
     }
   }
 

@@ -3,7 +3,7 @@ import type { DesktopRuntime, Notification } from '../runtime/runtime'
 import { getAppIcon } from '../windows/app-windows'
 
 /** Until they close: a notification that nothing holds loses its click. */
-const held = new Set<Notification>()
+const activeNotifications = new Set<Notification>()
 
 /** Shows a notification of the operating system; answers none where it has no such thing. */
 export function notify(
@@ -14,8 +14,8 @@ export function notify(
   if (!runtime.system.notificationsSupported()) return null
   const icon = getAppIcon(runtime)
   const notification = runtime.createNotification({ ...request, ...(!icon.isEmpty() && { icon }) })
-  held.add(notification)
-  notification.on('close', () => held.delete(notification))
+  activeNotifications.add(notification)
+  notification.on('close', () => activeNotifications.delete(notification))
   notification.on('click', onClick)
   notification.on('failed', (error) => console.warn('[notification] failed:', error))
   notification.show()

@@ -16,10 +16,10 @@ export class BrowserMcpServer extends LoopbackServer {
     homePath: string,
   ) {
     super({
-      tag: '[browser-mcp]',
       tokenHeader: 'x-orvel-browser-mcp-token',
       stateFile: 'browser-mcp.json',
       about: { catalogVersion: CATALOG_VERSION },
+      notWritten: '[browser-mcp] failed to write state file',
       homePath,
     })
   }

@@ -40,10 +40,10 @@ export class ComputerBridge extends LoopbackServer {
     private readonly options: ComputerBridgeOptions,
   ) {
     super({
-      tag: '[computer-bridge]',
       tokenHeader: 'x-orvel-computer-mcp-token',
       stateFile: 'computer-mcp.json',
       about: { backend: 'cua' },
+      notWritten: '[computer-bridge] failed to write state file',
       homePath: options.homePath,
     })
     driver.onGenerationChange(() => (this.#apps = null))

@@ -5,6 +5,7 @@
 import type { Connection, Message } from './connection'
 import { readDesktopState, type Desktop, type DesktopState } from './desktop-state'
 import { allItems, chooseItem } from './menu-items'
+import { type RelayedSession, relaySession } from './relayed-session'
 import type { MenuItem } from '../runtime'
 
 /** Each debugging client has a session of its own. */
@@ -39,7 +40,7 @@ export function isRemotelyUsed(): boolean {
 export function serveRemoteUser(connection: Connection, desktop: Desktop, onGone: () => void): void {
   process.once('disconnect', onGone)
   const tell = (message: FromHost) => void process.send?.(message)
-  const debugSessions = new Map<string, DebugSession>()
+  const debugSessions = new Map<string, Promise<RelayedSession>>()
 
   process.on('message', (message: ToHost) => {
     if (message.kind === 'debug') {
@@ -48,11 +49,11 @@ export function serveRemoteUser(connection: Connection, desktop: Desktop, onGone
         debugSessions.get(client) ??
         openDebugSession(connection, (answer) => tell({ kind: 'debug', client, message: answer }))
       debugSessions.set(client, session)
-      void session.receive(message.message)
+      void session.then((open) => open.receive(message.message))
       return
     }
     if (message.kind === 'end debugging') {
-      void debugSessions.get(message.client)?.end()
+      void debugSessions.get(message.client)?.then((open) => open.end())
       debugSessions.delete(message.client)
       return
     }
@@ -97,46 +98,18 @@ function found<Thing>(thing: Thing | undefined): Thing {
   return thing
 }
 
-interface DebugSession {
-  receive(message: Message): Promise<void>
-  end(): Promise<void>
-}
-
-/** A session of the browser's own, apart from the host's, with all the sessions that it opens below. */
-function openDebugSession(connection: Connection, tell: (message: Message) => void): DebugSession {
-  const sessions = new Set<string>()
-  let unwatch = () => {}
-
-  const opened = connection.root.send('Target.attachToBrowserTarget').then(({ sessionId: own }) => {
-    sessions.add(own)
-    unwatch = connection.watch((message) => {
-      const { method, params, sessionId } = message
-      if (!sessionId || !sessions.has(sessionId)) return
-      if (method === 'Target.attachedToTarget') sessions.add((params as { sessionId: string }).sessionId)
-      tell({ ...message, sessionId: sessionId === own ? undefined : sessionId })
-    })
-    return own
-  })
-
+async function openDebugSession(
+  connection: Connection,
+  tell: (message: Message) => void,
+): Promise<RelayedSession> {
+  const { sessionId } = await connection.root.send('Target.attachToBrowserTarget')
+  const relayed = relaySession(connection, sessionId, tell)
   return {
-    async receive({ id, method, params, sessionId }) {
-      const own = await opened
+    ...relayed,
+    receive(message) {
       // It would make every page believe that it is seen, whatever the window's state.
-      if (method === 'Emulation.setFocusEmulationEnabled') {
-        tell({ id, sessionId, result: {} })
-        return
-      }
-      connection.post(
-        { method, params, sessionId: sessionId ?? own },
-        {
-          resolve: (result) => tell({ id, sessionId, result }),
-          reject: ({ code, reason }) => tell({ id, sessionId, error: { code, message: reason } }),
-        },
-      )
-    },
-    async end() {
-      unwatch()
-      connection.root.tell('Target.detachFromTarget', { sessionId: await opened })
+      if (message.method !== 'Emulation.setFocusEmulationEnabled') relayed.receive(message)
+      else tell({ id: message.id, sessionId: message.sessionId, result: {} })
     },
   }
 }

@@ -9,7 +9,8 @@ import type { AddressInfo } from 'node:net'
 
 import { type WebSocket, WebSocketServer } from 'ws'
 
-import type { Attachment, Message, ProtocolError } from '../connection'
+import type { Attachment, Message } from '../connection'
+import { relaySession } from '../relayed-session'
 import type { ToolsWindow } from './guest-page'
 
 interface GuestTools extends Pick<ToolsWindow, 'reveal'> {
@@ -34,45 +35,33 @@ export async function serveGuestTools({ connection, target }: Attachment): Promi
   /** What they are to show once they can. */
   let wanted: number | null = null
   let isReady = false
-  /** The page's own, and those of its frames and workers. */
-  const sessions = new Set([own])
-  /** The tools know the page's own session by no name. */
-  const tell = ({ sessionId, ...message }: Message) =>
-    tools?.send(JSON.stringify(sessionId === own ? message : { ...message, sessionId }))
+  const tell = (message: Message) => tools?.send(JSON.stringify(message))
+  const relayed = relaySession(connection, own, tell)
 
-  const unwatch = connection.watch(({ sessionId, method, params }) => {
-    if (!sessionId || !sessions.has(sessionId)) return
-    if (method === 'Target.attachedToTarget') sessions.add((params as { sessionId: string }).sessionId)
-    tell({ sessionId, method, params })
-  })
   server.on('connection', (socket) => {
     tools = socket
     socket.on('error', () => {}) // it closes then
-    socket.on('message', async (data: Buffer) => {
-      const { id, method = '', params, sessionId = own } = JSON.parse(data.toString()) as Message
-      if (!sessions.has(sessionId)) return
-      await connection.request(method, params ?? {}, sessionId).then(
-        (result) => tell({ id, sessionId, result }),
-        ({ code, reason }: ProtocolError) => tell({ id, sessionId, error: { code, message: reason } }),
-      )
-      if (method !== 'Overlay.enable' || sessionId !== own) return
-      isReady = true
-      if (wanted !== null) reveal(wanted)
+    socket.on('message', (data: Buffer) => {
+      const message = JSON.parse(data.toString()) as Message
+      relayed.receive(message, () => {
+        if (message.method !== 'Overlay.enable' || message.sessionId) return
+        isReady = true
+        if (wanted !== null) reveal(wanted)
+      })
     })
   })
   function reveal(backendNodeId: number) {
     wanted = backendNodeId
-    if (isReady) tell({ sessionId: own, method: 'Overlay.inspectNodeRequested', params: { backendNodeId } })
+    if (isReady) tell({ method: 'Overlay.inspectNodeRequested', params: { backendNodeId } })
   }
   const { port } = server.address() as AddressInfo
   return {
     url: `devtools://devtools/bundled/devtools_app.html?ws=127.0.0.1:${port}${path}`,
     reveal,
     close() {
-      unwatch()
+      relayed.end()
       tools?.terminate()
       server.close()
-      connection.root.tell('Target.detachFromTarget', { sessionId: own })
     },
   }
 }
