@@ -406,6 +406,20 @@ test('branches that a power cut has emptied get their commits back, those of the
   expectAllWork()
 })
 
+test('a session whose HEAD a power cut has emptied stands on its branch again, or at least on its commit', async () => {
+  const { root, worktree, sync, expectAllWork } = await withSession()
+  const head = join(root, '.git/worktrees/s1/HEAD')
+  writeFileSync(head, '')
+  expect(await sync()).toEqual(unchanged)
+  expect(readFileSync(head, 'utf8')).toBe('ref: refs/heads/work\n')
+  expectAllWork()
+  const commit = gitAs(worktree, 'rev-parse', 'HEAD')
+  gitAs(root, 'branch', 'twin', commit)
+  writeFileSync(head, '')
+  expect(await sync()).toEqual(unchanged)
+  expect(readFileSync(head, 'utf8')).toBe(`${commit}\n`)
+})
+
 test('a damaged index stops no pull, nor does the lock that a killed git has left with it', async () => {
   const { root, sync, push } = startGitProject()
   await sync()
