@@ -2,6 +2,7 @@
 import { disposeBrowserIpc } from './browser/browser-ipc'
 import { disposeChromeNativeIpc } from './chrome-native/chrome-native-ipc'
 import type { Host } from './host'
+import { withinLimit } from './time-limit'
 
 const COMPUTER_USE_SHUTDOWN_LIMIT_MS = 3_000
 
@@ -55,11 +56,8 @@ function quitWithStarter({ env, runtime }: Host): void {
 
 /** Never fails, and never takes longer than the limit. */
 export async function endComputerUse({ computerUse }: Host): Promise<void> {
-  let timer: NodeJS.Timeout | undefined
-  const limit = new Promise<void>((resolve) => (timer = setTimeout(resolve, COMPUTER_USE_SHUTDOWN_LIMIT_MS)))
-  const shutdown = computerUse
-    ?.shutdownComputerUse()
-    .catch((error) => console.warn('[computer-use] shutdown failed', error))
-  await Promise.race([shutdown, limit])
-  clearTimeout(timer)
+  const shutdown = computerUse?.shutdownComputerUse() ?? Promise.resolve()
+  await withinLimit(shutdown, COMPUTER_USE_SHUTDOWN_LIMIT_MS, 'It does not end').catch((error) =>
+    console.warn('[computer-use] shutdown failed', error),
+  )
 }

@@ -5,6 +5,7 @@ import { join } from 'node:path'
 
 import { expect, test, vi } from 'vitest'
 
+import { readProjectFile } from './local-files'
 import { checkoutLocalGitRef } from './session-checkout'
 import { commitAndPushLocalGitSession } from './session-push'
 import { access, author, commit, gitAs, session, startGitProject, writeFiles } from './testing'
@@ -73,11 +74,14 @@ test.skipIf(!hasTool)('large files that can’t be had hold up nothing else, and
   expect(await sync()).toMatchObject({ success: true, downloaded: 1 })
   expect(readFileSync(join(root, 'a.txt'), 'utf8')).toBe('text')
   expect(readFileSync(join(root, 'a.bin'), 'utf8')).toContain('oid sha256:')
+  const read = () => readProjectFile({ ...session, sessionId: '', path: 'a.bin' })
+  expect(await read()).toEqual({ success: false, error: expect.stringContaining('not on this computer yet') })
   expect(readFileSync(told, 'utf8')).toMatch(/GIT_ASKPASS=/)
   expect(readFileSync(told, 'utf8')).not.toMatch(/secret|AUTHORIZATION/)
   replaceGit(realGit)
   expect(await sync()).toMatchObject({ success: true, skipped: 1 })
   await expect.poll(() => readFileSync(join(root, 'a.bin'), 'utf8')).toBe('a large file')
+  expect(await read()).toMatchObject({ success: true })
 })
 
 test.skipIf(!hasTool)('nothing is published whose large files can’t be uploaded', async () => {

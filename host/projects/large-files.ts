@@ -3,6 +3,7 @@ import { existsSync } from 'node:fs'
 import { statfs } from 'node:fs/promises'
 import { join } from 'node:path'
 
+import { withinLimit } from '../time-limit'
 import { canKeepLargeFiles, git, GitFailure, type GitOptions, gitOk, NETWORK_TIMEOUT_MS } from './git'
 import type { InstallationAuth } from './installation-auth'
 import { changeFiles } from './one-at-a-time'
@@ -41,12 +42,7 @@ export async function fetchLargeFiles(
       .catch(({ message }: Error) => console.warn(`[project-git] large files are missing: ${message}`))
       .finally(() => arriving.delete(worktree))
   arriving.set(worktree, run)
-  let timer: NodeJS.Timeout | undefined
-  const patience = new Promise((resolve) => {
-    timer = setTimeout(resolve, isNew ? PATIENCE_MS : SECOND_PATIENCE_MS)
-  })
-  await Promise.race([run, patience])
-  clearTimeout(timer)
+  await withinLimit(run, isNew ? PATIENCE_MS : SECOND_PATIENCE_MS, 'It goes on').catch(() => {})
 }
 
 async function fetchNow(worktree: string, commit: string, installation: InstallationAuth): Promise<void> {
@@ -66,6 +62,15 @@ async function putInPlace(worktree: string): Promise<void> {
   const { bavail, bsize } = await statfs(worktree)
   if (bavail * bsize < size + SPARE_ROOM) throw new Error(`no room on the disk for ${size} bytes`)
   await git(worktree, ['lfs', 'checkout'])
+}
+
+const NOTE = 'version https://git-lfs'
+
+/** Whether the content is but the note of a large file that has not arrived. */
+export async function isNote(worktree: string, path: string, content: Buffer): Promise<boolean> {
+  if (content.toString('latin1', 0, NOTE.length) !== NOTE) return false
+  const kind = await git(worktree, ['check-attr', 'filter', '--', path]).catch(() => '')
+  return kind.trim().endsWith(': lfs')
 }
 
 /** Git-lfs itself uploads them in a hook of the push, and no hook runs with the token. */

@@ -6,6 +6,7 @@ import type { ProjectRef, RequestAnswer, RequestArgs } from '../bridge'
 import { resolveForAccess, sessionWorktreeRoot, workspaceProjectRoot } from '../workspace-paths'
 import { collectWorktreeFileStatuses } from './file-statuses'
 import { walkLocalTree } from './file-tree'
+import { isNote } from './large-files'
 import { changeFiles } from './one-at-a-time'
 import { noteSaved } from './synced-files'
 
@@ -42,7 +43,10 @@ export async function readProjectFile(
   if (!entry) return failure('file not found locally')
   if (!entry.isFile()) return failure('not a file')
   try {
-    return { success: true, contentBase64: await readFile(path, 'base64') }
+    const content = await readFile(path)
+    if (await isNote(root.path, options.path, content))
+      return failure('This large file is not on this computer yet.')
+    return { success: true, contentBase64: content.toString('base64') }
   } catch (error) {
     return messageOr(error, 'failed to read file')
   }
