@@ -1,9 +1,10 @@
-import { Check, X } from 'lucide-react'
+import { Check } from 'lucide-react'
 import { Popover } from 'radix-ui'
 import { type KeyboardEvent, type ReactNode, useId, useLayoutEffect, useRef, useState } from 'react'
 import { flushSync } from 'react-dom'
 import type { AccessOption } from './access-options'
 import { UserAvatar } from './avatar'
+import { ChosenChip } from './chosen-chip'
 import { cn } from './cn'
 import { controlClass } from './input'
 import { useGrowingList } from './use-growing-list'
@@ -182,26 +183,15 @@ export function AccessField({
           >
             {fixedToken}
             {tokens.slice(0, chips.drawn).map((token) => (
-              <span
+              <ChosenChip
                 key={token.key}
-                className="flex h-6 max-w-full min-w-0 items-center gap-1 rounded-md bg-selected pl-0.5 text-sm"
-              >
-                <OptionAvatar option={token} size="2xs" />
-                <span className="truncate">{token.name}</span>
-                <button
-                  type="button"
-                  aria-label={`Remove ${token.name}`}
-                  title={`Remove ${token.name}`}
-                  onClick={(event) => {
-                    event.stopPropagation()
-                    token.toggle()
-                    input.current?.focus()
-                  }}
-                  className="grid size-5 shrink-0 place-items-center rounded-md text-muted-foreground hover:text-foreground"
-                >
-                  <X className="size-3" />
-                </button>
-              </span>
+                lead={<OptionAvatar option={token} size="2xs" />}
+                name={token.name}
+                onRemove={() => {
+                  token.toggle()
+                  input.current?.focus()
+                }}
+              />
             ))}
             <input
               ref={input}

@@ -1,9 +1,10 @@
-import { Check, X } from 'lucide-react'
+import { Check } from 'lucide-react'
 import { type KeyboardEvent, useEffect, useRef, useState } from 'react'
 import { useOnlineUserIds } from '@/core/realtime/presence'
 import type { OrgUser } from '@/core/records'
 import { UserAvatar } from './avatar'
 import { Button } from './button'
+import { ChosenChip } from './chosen-chip'
 import { cn } from './cn'
 import { Command, CommandEmpty, CommandInput, CommandItem, CommandList } from './command'
 import { orgUserDisplayName, orgUserImageUrl } from './members'
@@ -77,7 +78,7 @@ export function PeoplePicker({
           <>
             <span className="text-muted-foreground">To:</span>
             {picked.map((user) => (
-              <PickedPerson key={user.id} name={orgUserDisplayName(user)} onRemove={() => toggle(user)} />
+              <ChosenChip key={user.id} name={orgUserDisplayName(user)} onRemove={() => toggle(user)} />
             ))}
           </>
         }
@@ -134,24 +135,6 @@ export function PeoplePicker({
         </div>
       )}
     </Command>
-  )
-}
-
-function PickedPerson({ name, onRemove }: { name: string; onRemove: () => void }) {
-  return (
-    <span className="flex min-w-0 items-center gap-0.5 rounded-md bg-selected pl-1.5">
-      <span title={name} className="max-w-28 truncate">
-        {name}
-      </span>
-      <button
-        type="button"
-        aria-label={`Remove ${name}`}
-        onClick={onRemove}
-        className="grid size-5 shrink-0 place-items-center rounded-md text-muted-foreground hover:text-foreground"
-      >
-        <X className="size-3" />
-      </button>
-    </span>
   )
 }
 

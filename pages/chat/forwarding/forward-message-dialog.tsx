@@ -1,4 +1,4 @@
-import { Check, Forward, Link as LinkIcon, X } from 'lucide-react'
+import { Check, Forward, Link as LinkIcon } from 'lucide-react'
 import { type KeyboardEvent, useEffect, useId, useMemo, useRef, useState } from 'react'
 import { useNavigate } from 'react-router'
 import { useDMs, useOrgUsers, useTopics } from '@/core/data/shared-lists'
@@ -8,6 +8,7 @@ import type { OrgUser } from '@/core/records'
 import { useStillHere } from '@/core/use-still-here'
 import { UserAvatar } from '@/ui/avatar'
 import { Button } from '@/ui/button'
+import { ChosenChip } from '@/ui/chosen-chip'
 import { cn } from '@/ui/cn'
 import { Dialog } from '@/ui/dialog'
 import { controlClass, TextArea } from '@/ui/input'
@@ -149,24 +150,12 @@ function DestinationField({
       >
         <span className="mr-1 text-muted-foreground">To</span>
         {chosen.map((target) => (
-          <span
+          <ChosenChip
             key={target.key}
-            className="inline-flex h-6 max-w-56 items-center gap-1.5 rounded-md bg-selected pl-1.5 text-sm"
-          >
-            <ForwardTargetAvatar target={target} />
-            <span className="truncate">{target.label}</span>
-            <button
-              type="button"
-              aria-label={`Remove ${target.label}`}
-              onClick={(event) => {
-                event.stopPropagation()
-                onChange(chooseTarget(chosen, target))
-              }}
-              className="grid size-6 place-items-center text-muted-foreground hover:text-foreground"
-            >
-              <X className="size-3.5" />
-            </button>
-          </span>
+            lead={<ForwardTargetAvatar target={target} />}
+            name={target.label}
+            onRemove={() => onChange(chooseTarget(chosen, target))}
+          />
         ))}
         {!hasChannel && (
           <input

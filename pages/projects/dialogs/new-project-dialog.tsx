@@ -5,6 +5,7 @@ import { AccessField } from '@/ui/access-field'
 import { groupAccessOption, userAccessOption } from '@/ui/access-options'
 import { UserAvatar } from '@/ui/avatar'
 import { Button } from '@/ui/button'
+import { ChosenChip } from '@/ui/chosen-chip'
 import { cn } from '@/ui/cn'
 import { Dialog } from '@/ui/dialog'
 import { Input } from '@/ui/input'
@@ -138,15 +139,17 @@ export function NewProjectDialog({
             label="Access"
             fixedToken={
               currentUser && (
-                <span className="flex h-6 items-center gap-1 rounded-md bg-selected pr-1.5 pl-0.5 text-sm">
-                  <UserAvatar
-                    size="2xs"
-                    label={currentUser.name || currentUser.email || 'You'}
-                    userId={currentUser.id}
-                    imageUrl={orgUserImageUrl(currentUser)}
-                  />
-                  You
-                </span>
+                <ChosenChip
+                  name="You"
+                  lead={
+                    <UserAvatar
+                      size="2xs"
+                      label={currentUser.name || currentUser.email || 'You'}
+                      userId={currentUser.id}
+                      imageUrl={orgUserImageUrl(currentUser)}
+                    />
+                  }
+                />
               )
             }
             tokens={[...everybody.users, ...everybody.groups].filter(({ selected }) => selected)}
