@@ -268,7 +268,7 @@ export function AgentCards() {
         <Specimen name="ToolApprovalCard">
           {APPROVALS.map((fields, place) => (
             <Column key={place}>
-              <ToolApprovalCard policy={policy(`approval-${place}`, fields)} orgUsers={USERS} />
+              <ToolApprovalCard policy={policy(`approval-${place}`, fields)} />
             </Column>
           ))}
         </Specimen>
@@ -276,7 +276,6 @@ export function AgentCards() {
           <Specimen key={name} name={`AskCard: ${name}`}>
             <Column>
               <AskCard
-                orgUsers={USERS}
                 policy={policy(name, {
                   kind: 'ask',
                   arguments_canonical: JSON.stringify(payload),

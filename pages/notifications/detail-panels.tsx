@@ -6,6 +6,7 @@ import { lookUp } from '@/core/look-up'
 import type { ToolCallPolicy } from '@/core/records'
 import { formatDateTime } from '@/core/time-text'
 import { AskCard } from '@/chat/cards/ask-card'
+import { PolicyCallbacksContext } from '@/chat/cards/policy-decisions'
 import { IntegrationLogo } from '@/integrations/integration-logo'
 import { useIntegrationLogos } from '@/integrations/use-integration-logos'
 import { UserAvatar } from '@/ui/avatar'
@@ -35,7 +36,6 @@ import {
 } from './detail-texts'
 import { isJamItem, isWaiting } from './inbox-item'
 import { type InboxNotification, parseNotificationBody } from './notification-body'
-import { useNotificationNames } from './use-notification-names'
 
 interface PanelProps {
   details: InboxItemDetails
@@ -126,17 +126,12 @@ interface AskPanelProps extends PanelProps {
 }
 
 function AskPanel({ details: { snapshot }, onToolCallUpdated }: AskPanelProps) {
-  const { users } = useNotificationNames()
   if (!snapshot) return <p className="text-muted-foreground">This ask's details couldn't be loaded.</p>
   return (
     <Panel title="Agent needs your input" description="Answer below to continue the run">
-      <AskCard
-        policy={snapshot}
-        onToolCallUpdated={onToolCallUpdated}
-        showStatusBadge={false}
-        embedded
-        orgUsers={users}
-      />
+      <PolicyCallbacksContext value={{ onToolCallUpdated }}>
+        <AskCard policy={snapshot} showStatusBadge={false} embedded />
+      </PolicyCallbacksContext>
     </Panel>
   )
 }

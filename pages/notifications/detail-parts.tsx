@@ -3,14 +3,12 @@ import type { ReactNode } from 'react'
 import { artifactBlocksToText } from '@/core/markup/artifact-blocks'
 import { cutPartialMention } from '@/core/markup/mentions'
 import { renderMentionTokens } from '@/chat/cards/ask-mentions'
-import { useIntegrationConnections } from '@/integrations/use-integration-connections'
-import { useIntegrationLogos } from '@/integrations/use-integration-logos'
+import { useMentionDisplayLookups } from '@/chat/mentions/mention-lookups'
 import { UserAvatar } from '@/ui/avatar'
 import { cn } from '@/ui/cn'
 import { findOrgUser, orgUserDisplayName, orgUserImageUrl } from '@/ui/members'
 import { Skeleton } from '@/ui/skeleton'
 import { previewText } from '@/ui/preview-text'
-import { useNotificationNames } from './use-notification-names'
 
 type Text = string | null | undefined
 
@@ -18,7 +16,7 @@ export const idBeginning = (id: string): string => id.slice(0, 8)
 
 /** A person of the workspace; somebody who isn't in it any more by the beginning of their id. */
 export function UserChip({ userId }: { userId: string }) {
-  const user = findOrgUser(useNotificationNames().users ?? [], userId)
+  const user = findOrgUser(useMentionDisplayLookups().users, userId)
   const name = orgUserDisplayName(user, idBeginning(userId))
   return (
     <span title={userId} className="inline-flex max-w-full items-center gap-1.5 align-middle">
@@ -30,7 +28,7 @@ export function UserChip({ userId }: { userId: string }) {
 
 /** Who did it, under the first name that is known of them. */
 export function usePerson(userId: Text, ...names: Text[]) {
-  const user = findOrgUser(useNotificationNames().users ?? [], userId)
+  const user = findOrgUser(useMentionDisplayLookups().users, userId)
   const known = orgUserDisplayName(user, '')
   const name = [...names, known].find(Boolean) || (userId ? idBeginning(userId) : 'Someone')
   return { known, name, userId: user?.id ?? userId, imageUrl: orgUserImageUrl(user) }
@@ -54,16 +52,10 @@ export const PersonLine = ({
 
 /** What somebody wrote, with its mentions as chips; it may have been cut off anywhere. */
 export function PreviewText({ text, className }: { text: string; className?: string }) {
-  const names = useNotificationNames()
-  const { connections } = useIntegrationConnections()
-  const { getLogo } = useIntegrationLogos()
+  const { users } = useMentionDisplayLookups()
   return (
     <div className={cn('leading-relaxed wrap-anywhere whitespace-pre-wrap', className)}>
-      {renderMentionTokens(previewText(artifactBlocksToText(cutPartialMention(text))), {
-        orgUsers: names.users,
-        integrationConnections: connections,
-        connectionLogoLookup: getLogo,
-      })}
+      {renderMentionTokens(previewText(artifactBlocksToText(cutPartialMention(text))), users)}
     </div>
   )
 }

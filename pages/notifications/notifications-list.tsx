@@ -1,6 +1,7 @@
 import { ArrowRight, BellOff, CheckCheck, CloudOff, Settings2 } from 'lucide-react'
 import { type ReactNode, useState } from 'react'
 import { Link } from 'react-router'
+import { useMentionDisplayLookups } from '@/chat/mentions/mention-lookups'
 import { useNow } from '@/core/clock'
 import { ROUTES } from '@/core/paths'
 import { useCachedMutation } from '@/core/query/use-cached-mutation'
@@ -19,7 +20,6 @@ import { type InboxSections, useInboxSections } from './inbox-sections'
 import { useInboxStore } from './inbox-store'
 import type { InboxNotification } from './notification-body'
 import { useNotificationUiStore } from './notification-ui'
-import { useNotificationNames } from './use-notification-names'
 
 const MOST_PLACEHOLDERS = 3
 
@@ -104,7 +104,7 @@ function Sections({
   filter: Filter
   variant: InboxVariant
 }) {
-  const names = useNotificationNames()
+  const names = useMentionDisplayLookups()
   const isOff = useInboxStore(({ status }) => status === 'off')
   const now = useNow(60_000)
   const { isLoading, needs, updates, details, checkingCount } = inbox

@@ -8,6 +8,7 @@ import { queryKeys } from '@/core/query/query-keys'
 import type { OrgUser } from '@/core/records'
 import { useLatest } from '@/core/use-latest'
 import { useOpenChatSessions } from '@/chat/engine/open-chat-sessions'
+import { useMentionDisplayLookups } from '@/chat/mentions/mention-lookups'
 import { invalidateIntegrationConnections } from '@/integrations/use-integration-connections'
 import { markNotificationRead } from './inbox'
 import { isInboxItemDecided } from './inbox-item'
@@ -23,7 +24,6 @@ import {
 } from './notification-body'
 import { needsActorResolution } from './notification-kinds'
 import { buildNativeNotificationContent, type NativeNotificationContent } from './notification-texts'
-import { useNotificationNames } from './use-notification-names'
 import { useOpenNotification } from './use-open-notification'
 import { isWatchedElsewhere, useWatchedHere } from './watched-elsewhere'
 
@@ -72,7 +72,7 @@ function followAccess(fresh: readonly InboxNotification[]): void {
 
 export function useNewNotificationWatcher(users: readonly OrgUser[], areUsersLoaded: boolean) {
   const { company } = useAuth()
-  const names = useNotificationNames()
+  const names = useMentionDisplayLookups()
   const open = useOpenNotification()
   const [incoming, setIncoming] = useState<IncomingNotification | null>(null)
   const dismissIncoming = useCallback(() => setIncoming(null), [])

@@ -2,7 +2,6 @@
 import { type ReactNode, useMemo } from 'react'
 import { cn } from '@/ui/cn'
 import { isToolCallAwaitingApproval } from '../engine/message/message-status'
-import type { PolicyCallbacks } from './policy-decisions'
 import { hasLiveOrStoppedSubagents, isDispatchSubagentsTool } from '../engine/message/subagents'
 import { segmentTurnTrace, splitActiveTraceStep, type TurnSegment } from '../activity/trace-segments'
 import { type RenderNarration, TurnTimeline } from '../activity/trace-view'
@@ -12,7 +11,7 @@ import { AgentTraceStepRow } from './agent-trace-step-row'
 import { CardPlace } from './card-place'
 import { SubagentProgressCard, type SubagentSelection } from './subagent-progress-card'
 
-interface AgentStepsPanelProps extends PolicyCallbacks, SubagentSelection {
+interface AgentStepsPanelProps extends SubagentSelection {
   /** The message is being written. */
   isActive: boolean
   trace?: readonly AgentTraceStep[] | undefined
@@ -75,12 +74,7 @@ export function AgentStepsPanel({
       {hasCard && (
         <div data-testid={isActive ? undefined : 'agent-steps-subagents'}>
           <CardPlace embedded>
-            <SubagentProgressCard
-              runs={runs}
-              {...{ openSubagent, onOpenSubagentChange }}
-              showBack
-              backLabel="Back"
-            />
+            <SubagentProgressCard runs={runs} {...{ openSubagent, onOpenSubagentChange }} />
           </CardPlace>
         </div>
       )}
@@ -96,8 +90,6 @@ function TurnSteps({
   renderNarration,
   streamStatus = '',
   toolDetails = NO_DETAILS,
-  onToolCallUpdated,
-  onDecisionSubmitted,
 }: Omit<AgentStepsPanelProps, keyof SubagentSelection | 'subagents' | 'children'>) {
   const tail = hasMessageContent ? tailText : ''
   const segments = isActive ? segmentTurnTrace(trace, tail) : []
@@ -113,12 +105,7 @@ function TurnSteps({
       {active && (
         // As far below the text as the cards of an answer that waits.
         <div data-testid="agent-steps-active" className="mt-1">
-          <AgentTraceStepRow
-            key={active.id}
-            step={active}
-            animated
-            {...{ onToolCallUpdated, onDecisionSubmitted }}
-          />
+          <AgentTraceStepRow key={active.id} step={active} isLive />
         </div>
       )}
     </>

@@ -1,7 +1,15 @@
 /** How the cards answer an agent that asks. */
+import { useState } from 'react'
 import { messagesApi } from '@/core/endpoints/messages'
-import { type DecisionFailure, type PolicyCallbacks, submitDecision } from './policy-decisions'
+import { messageOf } from '@/core/message-of'
 import type { ToolCallPolicy } from '../engine/message/chat-message'
+import {
+  type DecisionFailure,
+  type PolicyCallbacks,
+  submitDecision,
+  usePolicyCallbacks,
+} from './policy-decisions'
+import { useFailure } from './use-failure'
 
 export const ASK_RESPONSE_TIMEOUT_MS = 15_000
 
@@ -18,14 +26,24 @@ export const respondToAsk = (
     callbacks,
   )
 
-/** One word or sentence, as the special cards give it. */
-export const answerAsk = (
-  policy: ToolCallPolicy,
-  answer: string,
-  callbacks: PolicyCallbacks,
-): Promise<DecisionFailure | null> => respondToAsk(policy, { answer, answers: [answer] }, callbacks)
-
-/** What the cards of special requests take. */
-export interface SpecialCardProps extends PolicyCallbacks {
-  policy: ToolCallPolicy
+/** What the cards of special requests do, one step at a time, until they answer with a word. Each step may fail. */
+export function useAskSteps<Step extends string>(policy: ToolCallPolicy) {
+  const callbacks = usePolicyCallbacks()
+  const [running, setRunning] = useState<Step>()
+  const [error, setError] = useFailure()
+  const run = async (step: Step, work: () => Promise<void>, otherwise = 'Could not continue.') => {
+    setRunning(step)
+    setError(null)
+    try {
+      await work()
+    } catch (failure) {
+      setError(messageOf(failure, otherwise))
+    }
+    setRunning(undefined)
+  }
+  const answer = async (word: string) => {
+    const failure = await respondToAsk(policy, { answer: word, answers: [word] }, callbacks)
+    if (failure) throw failure.isTimeout ? new Error('Request timed out. Try again.') : failure.error
+  }
+  return { running, error, run, answer }
 }

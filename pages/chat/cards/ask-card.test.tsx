@@ -3,7 +3,6 @@ import { act, cleanup, fireEvent, screen, waitFor } from '@testing-library/react
 import { afterEach, describe, expect, it, vi } from 'vitest'
 import * as firstMessage from '../engine/first-message'
 import { AskCard } from './ask-card'
-import type { OrgUser } from '@/core/records'
 import { activeThreads } from '@/workspace/lists/project-threads'
 import { playBackend, refuse } from '@/workspace/testing'
 import { askWith, policyWith, showCard } from './testing'
@@ -21,7 +20,7 @@ const DONE = policyWith({ kind: 'ask', status: 'completed', revision: 3 })
 const text = () => document.body.textContent
 const press = (name: string) => fireEvent.click(screen.getByRole('button', { name }))
 const show = (...asked: Parameters<typeof askWith>) =>
-  showCard(askWith(...asked), (policy, callbacks) => <AskCard policy={policy} {...callbacks} />)
+  showCard(askWith(...asked), (policy) => <AskCard policy={policy} />)
 const answerWith = (answer: string) => `${RESPOND} ${JSON.stringify({ answer, answers: [answer] })}`
 
 describe('questions', () => {
@@ -173,12 +172,10 @@ it.each([
     'Not now',
     'The shop needs it.Dismissed by Ann',
   ],
-])('tells of %j, answered with %s, what came of it and by whom', (payload, result_summary, told) => {
-  playBackend()
-  const policy = askWith(payload, { ...DONE, result_summary, decision_by_user_id: 'ann' })
-  const ann = { id: 'ann', name: 'Ann' } as OrgUser
-  showCard(policy, (policy) => <AskCard policy={policy} orgUsers={[ann]} />)
-  expect(text()).toContain(told)
+])('tells of %j, answered with %s, what came of it and by whom', async (payload, result_summary, told) => {
+  playBackend({ 'GET /users': [{ id: 'ann', name: 'Ann' }] })
+  show(payload, { ...DONE, result_summary, decision_by_user_id: 'ann' })
+  await waitFor(() => expect(text()).toContain(told))
 })
 
 describe('a proposal', () => {

@@ -3,13 +3,11 @@ import { CircleQuestionMark } from 'lucide-react'
 import { lazy, Suspense, useMemo } from 'react'
 import { Spinner } from '@/ui/spinner'
 import { mayDecide, policyStatusRank } from '../engine/message/policy'
-import { type AskCardProps, AskQuestionCard } from './ask-question-card'
+import { type AskQuestionCardProps, AskQuestionCard } from './ask-question-card'
 import { parseConnectorSuggestion, parseProposal, parseSecretRequest } from './ask-payloads'
 import { AskCardShell } from './ask-card-shell'
 import { CardPlace } from './card-place'
 import { SettledRequest } from './settled-request'
-
-export type { AskCardProps }
 
 const ProposalCard = lazy(async () => ({ default: (await import('./proposal-card')).ProposalCard }))
 const SecretRequestCard = lazy(async () => ({
@@ -19,10 +17,14 @@ const ConnectorSuggestCard = lazy(async () => ({
   default: (await import('./connector-suggest-card')).ConnectorSuggestCard,
 }))
 
+interface AskCardProps extends AskQuestionCardProps {
+  embedded?: boolean | undefined
+}
+
 /** Special cards stand only while they can be answered; what came of them is told like any answer. */
-export function AskCard(props: AskCardProps) {
+export function AskCard({ embedded, ...props }: AskCardProps) {
   return (
-    <CardPlace name={props.policy.tool_call_id} embedded={props.embedded}>
+    <CardPlace name={props.policy.tool_call_id} embedded={embedded}>
       <Suspense>
         <FittingCard {...props} />
       </Suspense>
@@ -35,7 +37,7 @@ const RequestAlone = ({
   policy,
   title,
   showStatusBadge = true,
-}: AskCardProps & { title: string | undefined }) => (
+}: AskQuestionCardProps & { title: string | undefined }) => (
   <AskCardShell
     tone="question"
     icon={<CircleQuestionMark />}
@@ -52,8 +54,8 @@ const RequestAlone = ({
   />
 )
 
-function FittingCard(props: AskCardProps) {
-  const { policy, onToolCallUpdated, onDecisionSubmitted } = props
+function FittingCard(props: AskQuestionCardProps) {
+  const { policy } = props
   const { arguments_canonical: argumentsText } = policy
   const { proposal, request, suggestion } = useMemo(
     () => ({
@@ -63,17 +65,16 @@ function FittingCard(props: AskCardProps) {
     }),
     [argumentsText],
   )
-  const special = { policy, onToolCallUpdated, onDecisionSubmitted }
   if (mayDecide(policy, 'respond')) {
-    if (proposal) return <ProposalCard {...special} proposal={proposal} />
-    if (request) return <SecretRequestCard {...special} request={request} />
-    if (suggestion) return <ConnectorSuggestCard {...special} suggestion={suggestion} />
+    if (proposal) return <ProposalCard policy={policy} proposal={proposal} />
+    if (request) return <SecretRequestCard policy={policy} request={request} />
+    if (suggestion) return <ConnectorSuggestCard policy={policy} suggestion={suggestion} />
   } else if (proposal || request || suggestion) {
     const reason = (request ?? suggestion)?.reason.trim()
     if (policyStatusRank(policy.status) < 3)
       return <RequestAlone {...props} title={reason || policy.summary?.trim()} />
     if (policy.status === 'denied' || (policy.status !== 'failed' && policy.result_summary))
-      return <SettledRequest {...props} {...{ proposal, request, suggestion }} />
+      return <SettledRequest {...{ policy, proposal, request, suggestion }} />
   }
   return <AskQuestionCard {...props} />
 }

@@ -7,11 +7,12 @@ import { Button } from '@/ui/button'
 import { cn } from '@/ui/cn'
 import { Spinner } from '@/ui/spinner'
 import { isPolicyAwaitingApproval, mayDecide, policyStatusRank } from '../engine/message/policy'
-import type { PolicyCallbacks } from './policy-decisions'
+import { usePolicyCallbacks } from './policy-decisions'
 import type { ToolCallPolicy } from '../engine/message/chat-message'
 import { ASK_RESPONSE_TIMEOUT_MS, respondToAsk } from './ask-answer'
 import { AskCardShell, longTextClass } from './ask-card-shell'
-import { type MentionOptions, renderMentionTokens } from './ask-mentions'
+import { useMentionDisplayLookups } from '../mentions/mention-lookups'
+import { renderMentionTokens } from './ask-mentions'
 import {
   type AskAnswer,
   type AskQuestion,
@@ -25,10 +26,9 @@ import { useAnswersForgotten, useKeptAnswers } from './kept-answers'
 import { useFailure } from './use-failure'
 import { usePolicyAnnouncement } from './use-policy-announcement'
 
-export interface AskCardProps extends PolicyCallbacks, MentionOptions {
+export interface AskQuestionCardProps {
   policy: ToolCallPolicy
   showStatusBadge?: boolean
-  embedded?: boolean
   compact?: boolean | undefined
 }
 
@@ -55,14 +55,15 @@ const Notice = ({
   </p>
 )
 
-interface OutcomeProps extends MentionOptions {
+interface OutcomeProps {
   policy: ToolCallPolicy
   questions: readonly AskQuestion[]
 }
 
 /** What came of it, whichever card asked. */
-function Outcome({ policy, questions, ...mentions }: OutcomeProps) {
+function Outcome({ policy, questions }: OutcomeProps) {
   const { status, result_summary } = policy
+  const names = useMentionDisplayLookups()
   useAnswersForgotten(policy.tool_call_id)
   const pairs = useMemo(
     () => parseAskResultSummary(result_summary, questions) ?? [],
@@ -80,14 +81,11 @@ function Outcome({ policy, questions, ...mentions }: OutcomeProps) {
   return pairs.map(({ question, answer }, place) => (
     <div key={place} className={cn('py-0.5 text-sm wrap-anywhere', longTextClass)}>
       {question.trim() && (
-        <p className="text-muted-foreground">{renderMentionTokens(question.trim(), mentions)}</p>
+        <p className="text-muted-foreground">{renderMentionTokens(question.trim(), names.users)}</p>
       )}
       <p className="flex items-start gap-1.5 whitespace-pre-line">
         <Check aria-hidden className="mt-0.75 size-3.5 text-success" />
-        {markupToPlainText(answer, {
-          users: mentions.orgUsers,
-          connections: mentions.integrationConnections,
-        })}
+        {markupToPlainText(answer, names)}
       </p>
     </div>
   ))
@@ -130,7 +128,7 @@ function useFocusOnNewStep(step: number) {
 
 const NO_QUESTIONS: readonly AskQuestion[] = []
 
-export function AskQuestionCard(props: AskCardProps) {
+export function AskQuestionCard(props: AskQuestionCardProps) {
   const { policy } = props
   const { arguments_canonical } = policy
   const questions = useMemo(() => parseAskPayload({ arguments_canonical }), [arguments_canonical])
@@ -138,7 +136,7 @@ export function AskQuestionCard(props: AskCardProps) {
   usePolicyAnnouncement(policy, `Waiting for your answer: ${markupToPlainText(request)}`)
 
   if (policyStatusRank(policy.status) === 3)
-    return <Outcome {...props} questions={questions ?? NO_QUESTIONS} />
+    return <Outcome policy={policy} questions={questions ?? NO_QUESTIONS} />
   if (!questions) {
     return (
       <Notice glyph={<CircleAlert />}>
@@ -154,11 +152,10 @@ function Questions({
   questions,
   showStatusBadge = true,
   compact = false,
-  onToolCallUpdated,
-  onDecisionSubmitted,
-  ...mentions
-}: AskCardProps & { questions: readonly AskQuestion[] }) {
+}: AskQuestionCardProps & { questions: readonly AskQuestion[] }) {
   const formId = useId()
+  const callbacks = usePolicyCallbacks()
+  const names = useMentionDisplayLookups()
   const [{ answers, step: wantedStep }, keep, forgetAnswers] = useKeptAnswers(policy.tool_call_id)
   const [isSubmitting, setSubmitting] = useState(false)
   /** Of the shown answer, and of sending them all. */
@@ -193,7 +190,7 @@ function Questions({
     setSubmitting(true)
     const response = values.length === 1 ? { answer: values[0], answers: values } : { answers: values }
     setFailure(null)
-    const failed = await respondToAsk(policy, response, { onToolCallUpdated, onDecisionSubmitted })
+    const failed = await respondToAsk(policy, response, callbacks)
     if (failed?.isTimeout)
       setFailure(`Request timed out after ${ASK_RESPONSE_TIMEOUT_MS / 1000}s — try again.`)
     else if (failed) setFailure(messageOf(failed.error, 'Failed to submit answer.'))
@@ -229,7 +226,7 @@ function Questions({
       title={
         <Steps current={step}>
           {questions.map((one, place) => (
-            <span key={place}>{renderMentionTokens(one.question.trim(), mentions)}</span>
+            <span key={place}>{renderMentionTokens(one.question.trim(), names.users)}</span>
           ))}
         </Steps>
       }
@@ -288,7 +285,7 @@ function Questions({
                 onChange={(answer) => keep({ answers: { ...answers, [place]: answer } })}
                 disabled={isDisabled}
                 compact={compact}
-                {...mentions}
+                names={names}
               />
             ))}
           </Steps>

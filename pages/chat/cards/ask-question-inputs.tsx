@@ -1,11 +1,11 @@
 /** Where one question is answered: by choosing, by typing, or by either. */
 import { Check } from 'lucide-react'
 import { useId, useState } from 'react'
+import type { MentionLookups } from '@/core/markup/mention-labels'
 import { markupToPlainText } from '@/core/markup/plain-text'
 import { Button } from '@/ui/button'
 import { cn } from '@/ui/cn'
 import { Input, TextArea } from '@/ui/input'
-import type { MentionOptions } from './ask-mentions'
 import type { AskAnswerState, AskQuestion } from './ask-payloads'
 
 const AskOptionIndicator = ({ multiple, checked }: { multiple: boolean; checked: boolean }) => (
@@ -34,12 +34,13 @@ const optionClass = (checked: boolean, compact: boolean): string =>
     checked ? 'border-primary bg-primary-soft' : 'border-border',
   )
 
-interface AskQuestionInputsProps extends MentionOptions {
+interface AskQuestionInputsProps {
   question: AskQuestion
   answer: AskAnswerState
   onChange: (answer: AskAnswerState) => void
   disabled: boolean
   compact: boolean
+  names: MentionLookups
 }
 
 export function AskQuestionInputs(props: AskQuestionInputsProps) {
@@ -100,8 +101,7 @@ function OptionList({
   disabled,
   compact,
   label,
-  orgUsers,
-  integrationConnections,
+  names,
 }: AskQuestionInputsProps & { label: string }) {
   const name = useId()
   const multiple = kind === 'multi_select'
@@ -132,9 +132,7 @@ function OptionList({
               className="pointer-events-none absolute inset-0 appearance-none outline-none"
             />
             <AskOptionIndicator multiple={multiple} checked={checked} />
-            <span className="min-w-0 flex-1 wrap-anywhere">
-              {markupToPlainText(option, { users: orgUsers, connections: integrationConnections })}
-            </span>
+            <span className="min-w-0 flex-1 wrap-anywhere">{markupToPlainText(option, names)}</span>
           </label>
         )
       })}

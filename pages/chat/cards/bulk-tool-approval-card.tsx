@@ -6,7 +6,7 @@ import { messagesApi } from '@/core/endpoints/messages'
 import { Button } from '@/ui/button'
 import { Spinner } from '@/ui/spinner'
 import { isPolicyAwaitingApproval, isPolicyLive } from '../engine/message/policy'
-import { handOverRecord, type PolicyCallbacks } from './policy-decisions'
+import { handOverRecord, usePolicyCallbacks } from './policy-decisions'
 import { titleWords } from '../engine/steps/step-text'
 import type { ToolDetail } from '../engine/message/chat-message'
 import { AskCardShell } from './ask-card-shell'
@@ -42,12 +42,13 @@ export function groupToolCallsByAccessRun(
 
 const CALLS = { approve: messagesApi.approveToolCall, deny: messagesApi.denyToolCall }
 
-interface BulkToolApprovalCardProps extends PolicyCallbacks {
+interface BulkToolApprovalCardProps {
   toolDetails: readonly ToolDetail[]
   onDecide?: () => void
 }
 
-export function BulkToolApprovalCard({ toolDetails, onDecide, ...callbacks }: BulkToolApprovalCardProps) {
+export function BulkToolApprovalCard({ toolDetails, onDecide }: BulkToolApprovalCardProps) {
+  const callbacks = usePolicyCallbacks()
   const [deciding, setDeciding] = useState<{ action: keyof typeof CALLS; count: number }>()
   const [error, setError] = useFailure()
   const policies = toolDetails.flatMap(({ policy }) => policy ?? [])

@@ -23,9 +23,7 @@ it('sets a tool server up with a key, without leaving the conversation', async (
     'POST /tool-calls/call/respond': policyWith({ kind: 'ask', status: 'completed', revision: 3 }),
   })
   const show = () =>
-    showCard(askWith({ connector_ids: ['mcp:render'] }), (policy, callbacks) => (
-      <AskCard policy={policy} {...callbacks} />
-    ))
+    showCard(askWith({ connector_ids: ['mcp:render'] }), (policy) => <AskCard policy={policy} />)
   show()
   fireEvent.click(await screen.findByRole('button', { name: 'Set up Render' }))
   fireEvent.change(screen.getByLabelText('API key'), { target: { value: 'typed' } })

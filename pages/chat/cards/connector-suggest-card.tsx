@@ -5,7 +5,6 @@ import { useAuth } from '@/core/accounts/auth-provider'
 import { useWorkspaceQuery } from '@/core/data/workspace-query'
 import { integrationsApi } from '@/core/endpoints/integrations'
 import { projectToolsApi } from '@/core/endpoints/project-tools'
-import { messageOf } from '@/core/message-of'
 import { outdate } from '@/core/query/other-windows'
 import type { QueryKey } from '@/core/query/query-engine'
 import { queryKeys } from '@/core/query/query-keys'
@@ -16,7 +15,8 @@ import { useIntegrationCatalog } from '@/integrations/use-integration-logos'
 import { useMcpConnections } from '@/integrations/mcp/use-mcp-connections'
 import { Button } from '@/ui/button'
 import { Spinner } from '@/ui/spinner'
-import { answerAsk, type SpecialCardProps } from './ask-answer'
+import type { ToolCallPolicy } from '../engine/message/chat-message'
+import { useAskSteps } from './ask-answer'
 import { AskCardShell } from './ask-card-shell'
 import type { ConnectorSuggestion } from './ask-payloads'
 import {
@@ -27,7 +27,6 @@ import {
   resolveConnectorRequirements,
   shouldAutoContinueConnectors,
 } from './connector-requirements'
-import { useFailure } from './use-failure'
 import { usePolicyAnnouncement } from './use-policy-announcement'
 
 const CONNECTOR_DONE_ANSWER = 'Done'
@@ -105,11 +104,13 @@ function RequirementRow({ row: { name, detail, logo, action }, busy, onAct }: Ro
   )
 }
 
-export function ConnectorSuggestCard({
-  policy,
-  suggestion: { connectorIds, reason, projectId },
-  ...callbacks
-}: SpecialCardProps & { suggestion: ConnectorSuggestion }) {
+interface ConnectorSuggestCardProps {
+  policy: ToolCallPolicy
+  suggestion: ConnectorSuggestion
+}
+
+export function ConnectorSuggestCard({ policy, suggestion }: ConnectorSuggestCardProps) {
+  const { connectorIds, reason, projectId } = suggestion
   const data = useConnectorSuggestionData(projectId)
   const mcp = useMcpConnections(policy.tool_call_id)
   const connect = useIntegrationConnect({
@@ -119,11 +120,9 @@ export function ConnectorSuggestCard({
     ],
     onConnected: () => void data.refresh(),
   })
-  const [isActivating, setActivating] = useState(false)
-  const [isSubmitting, setSubmitting] = useState(false)
+  const { running, error, run, answer } = useAskSteps<'activate' | 'answer'>(policy)
   // Whoever comes back to a form goes on with what they had begun.
   const [hasActed, setActed] = useState(mcp.isSettingUp)
-  const [error, setError] = useFailure()
   usePolicyAnnouncement(policy, `Waiting for your answer: ${reason || 'the agent suggests apps to turn on'}`)
 
   const context = {
@@ -137,43 +136,28 @@ export function ConnectorSuggestCard({
   const isLoaded = data.loaded && (mcp.loaded || mcp.loadError)
   const rows = isLoaded ? resolveConnectorRequirements(connectorIds, context) : NONE
 
-  const respond = async (answer: string) => {
-    setSubmitting(true)
-    setError(null)
-    const failure = await answerAsk(policy, answer, callbacks)
-    if (failure?.isTimeout) setError('Request timed out. Try again.')
-    else if (failure) setError(messageOf(failure.error, 'Could not continue.'))
-    setSubmitting(false)
-  }
+  const respond = (word: string) => void run('answer', () => answer(word))
 
-  const isDone = isLoaded && !isSubmitting && shouldAutoContinueConnectors(rows, hasActed)
+  const isDone = isLoaded && !running && shouldAutoContinueConnectors(rows, hasActed)
   const hasAnsweredItself = useRef(false)
   useEffect(() => {
     if (!isDone || hasAnsweredItself.current) return
     hasAnsweredItself.current = true
-    void respond(CONNECTOR_DONE_ANSWER)
+    respond(CONNECTOR_DONE_ANSWER)
   })
 
-  const activate = async (connectionId: string) => {
-    setActivating(true)
-    setError(null)
-    try {
-      await data.activate(connectionId)
-    } catch (failure) {
-      setError(messageOf(failure, 'Could not activate it for this project.'))
-    }
-    setActivating(false)
-  }
   const act = (action: OpenAction) => {
     setActed(true)
-    if (action.kind === 'activate') void activate(action.connectionId)
-    else if (action.kind === 'nango') connect.connect(action.integration)
+    if (action.kind === 'activate') {
+      const activate = () => data.activate(action.connectionId)
+      void run('activate', activate, 'Could not activate it for this project.')
+    } else if (action.kind === 'nango') connect.connect(action.integration)
     else if (action.kind === 'mcp-setup') mcp.openCatalogEntry(action.entry)
     else if (action.kind === 'mcp-enable') void mcp.setEnabled(action.server, true)
     else mcp.connect(action.server)
   }
 
-  const isBusy = isActivating || mcp.busy || isSubmitting || connect.connecting !== null
+  const isBusy = running !== undefined || mcp.busy || connect.connecting !== null
   const body = () => {
     if (!isLoaded) {
       return (
@@ -211,11 +195,19 @@ export function ConnectorSuggestCard({
       error={error ?? connect.error ?? mcp.error}
       actions={
         <>
-          <Button variant="quiet" disabled={isSubmitting} onClick={() => void respond(CONNECTOR_SKIP_ANSWER)}>
+          <Button
+            variant="quiet"
+            disabled={running === 'answer'}
+            onClick={() => respond(CONNECTOR_SKIP_ANSWER)}
+          >
             Not now
           </Button>
           {hasReadyConnector(rows) && (
-            <Button variant="primary" busy={isSubmitting} onClick={() => void respond(CONNECTOR_DONE_ANSWER)}>
+            <Button
+              variant="primary"
+              busy={running === 'answer'}
+              onClick={() => respond(CONNECTOR_DONE_ANSWER)}
+            >
               Continue
             </Button>
           )}

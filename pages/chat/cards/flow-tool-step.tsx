@@ -54,11 +54,7 @@ function FlowToolResultItem({ result }: { result: FlowResult }) {
   )
 }
 
-export function FlowToolStep({
-  step,
-  animated = false,
-  defaultOpen = false,
-}: TrailStepProps & { defaultOpen?: boolean }) {
+export function FlowToolStep({ step, animated = false }: TrailStepProps) {
   const results = parseFlowResultBlocks(step.content)
   useEffect(() => {
     for (const { flowId, flowName } of parseFlowResultBlocks(step.content)) rememberFlowName(flowId, flowName)
@@ -93,7 +89,8 @@ export function FlowToolStep({
       id={step.id}
       testId="flow-tool-step"
       data={{ 'data-tool': step.name }}
-      {...{ line, body, defaultOpen }}
+      line={line}
+      body={body}
     />
   )
 }

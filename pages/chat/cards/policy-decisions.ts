@@ -1,4 +1,5 @@
 /** A person's decision on a held tool call: shown at once, then sent, then replaced by what the backend says. */
+import { createContext, useContext } from 'react'
 import { isAbortError } from '@/core/api/errors'
 import { outdateToolsProfiles } from '@/core/data/mcp'
 import { messagesApi } from '@/core/endpoints/messages'
@@ -13,6 +14,11 @@ export interface PolicyCallbacks {
   /** The decision has reached the backend: the agent goes on. */
   onDecisionSubmitted?: (() => void) | undefined
 }
+
+/** Stands around the conversation or the notification that shows the cards. */
+export const PolicyCallbacksContext = createContext<PolicyCallbacks>({})
+
+export const usePolicyCallbacks = (): PolicyCallbacks => useContext(PolicyCallbacksContext)
 
 /** A backend may take a decision without a word: what came of the call is then told by the next event. */
 export const handOverRecord = (

@@ -4,21 +4,18 @@ import { useNavigate } from 'react-router'
 import { useAuth } from '@/core/accounts/auth-provider'
 import { shownPath } from '@/core/accounts/navigate-to'
 import { useOrgUsers, useProjects, useTopics } from '@/core/data/shared-lists'
-import { messageOf } from '@/core/message-of'
 import type { Project } from '@/core/records'
 import { isProjectReady } from '@/core/project-readiness'
 import { Button } from '@/ui/button'
 import { Field } from '@/ui/field'
 import { orgUserDisplayName } from '@/ui/members'
 import { Select, SelectItem } from '@/ui/select'
-import type { PolicyCallbacks } from './policy-decisions'
 import type { ToolCallPolicy } from '../engine/message/chat-message'
-import { answerAsk, type SpecialCardProps } from './ask-answer'
+import { useAskSteps } from './ask-answer'
 import { AskCardShell } from './ask-card-shell'
 import type { AgentProposal } from './ask-payloads'
 import { proposalCopy } from './proposal-copy'
 import { saveProposal } from './save-proposal'
-import { useFailure } from './use-failure'
 import { usePolicyAnnouncement } from './use-policy-announcement'
 
 const isWorkable = ({ status, file_system_type, git_binding }: Project): boolean =>
@@ -28,24 +25,15 @@ const isWorkable = ({ status, file_system_type, git_binding }: Project): boolean
     provisioningStatus: git_binding?.provisioning_status,
   })
 
-async function answerOrFail(
-  policy: ToolCallPolicy,
-  answer: string,
-  callbacks: PolicyCallbacks,
-): Promise<void> {
-  const failure = await answerAsk(policy, answer, callbacks)
-  if (failure) throw failure.error
+interface ProposalCardProps {
+  policy: ToolCallPolicy
+  proposal: AgentProposal
 }
 
-export function ProposalCard({
-  policy,
-  proposal,
-  ...callbacks
-}: SpecialCardProps & { proposal: AgentProposal }) {
+export function ProposalCard({ policy, proposal }: ProposalCardProps) {
   const { activeWorkspaceId } = useAuth()
   const navigate = useNavigate()
-  const [acting, setActing] = useState<'save' | 'skip'>()
-  const [error, setError] = useFailure()
+  const { running, error, run, answer } = useAskSteps<'save' | 'skip'>(policy)
   const [pickedId, setPickedId] = useState<string>()
 
   const isThread = proposal.kind === 'project_thread'
@@ -72,19 +60,8 @@ export function ProposalCard({
     // The card itself goes with its answer.
     const path = shownPath()
     const made = await saveProposal(chosen, activeWorkspaceId ?? '')
-    await answerOrFail(policy, made?.id ?? 'Saved', callbacks)
+    await answer(made?.id ?? 'Saved')
     if (made?.page && shownPath() === path) void navigate(made.page.path, { state: made.page.state })
-  }
-  const act = async (which: 'save' | 'skip') => {
-    setActing(which)
-    setError(null)
-    try {
-      await (which === 'save' ? save() : answerOrFail(policy, 'Skip', callbacks))
-    } catch (failure) {
-      callbacks.onToolCallUpdated?.(policy)
-      setError(messageOf(failure, 'Could not save. Try again.'))
-    }
-    setActing(undefined)
   }
   return (
     <AskCardShell
@@ -98,17 +75,17 @@ export function ProposalCard({
         <>
           <Button
             variant="quiet"
-            busy={acting === 'skip'}
-            disabled={acting === 'save'}
-            onClick={() => void act('skip')}
+            busy={running === 'skip'}
+            disabled={running === 'save'}
+            onClick={() => void run('skip', () => answer('Skip'))}
           >
             Dismiss
           </Button>
           <Button
             variant="primary"
-            busy={acting === 'save'}
-            disabled={acting === 'skip' || (isThread && !projectId)}
-            onClick={() => void act('save')}
+            busy={running === 'save'}
+            disabled={running === 'skip' || (isThread && !projectId)}
+            onClick={() => void run('save', save, 'Could not save. Try again.')}
           >
             {copy.action}
           </Button>

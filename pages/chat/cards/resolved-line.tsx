@@ -1,14 +1,12 @@
 import { Check, CircleAlert, X } from 'lucide-react'
-import type { OrgUser } from '@/core/records'
+import { useOrgUsers } from '@/core/data/shared-lists'
 import { cn } from '@/ui/cn'
 import type { ToolCallPolicy } from '../engine/message/chat-message'
 import { longTextClass } from './ask-card-shell'
 
 /** None where nobody is named. */
-export const deciderOf = (
-  { decision_by_user_id: id }: ToolCallPolicy,
-  orgUsers: readonly OrgUser[],
-): string | undefined => {
+export function useDecider({ decision_by_user_id: id }: ToolCallPolicy): string | undefined {
+  const { users: orgUsers } = useOrgUsers()
   const user = orgUsers.find((one) => one.id === id || one.zitadel_user_id === id)
   return user?.name?.trim() || id || undefined
 }

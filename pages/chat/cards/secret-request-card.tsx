@@ -2,45 +2,30 @@
 import { KeyRound, ShieldCheck } from 'lucide-react'
 import { type FormEvent, useId, useState } from 'react'
 import { useSecrets } from '@/core/data/secrets'
-import { messageOf } from '@/core/message-of'
 import { useCan } from '@/core/permissions'
 import { Button } from '@/ui/button'
 import { PasswordInput } from '@/ui/password-input'
-import { answerAsk, type SpecialCardProps } from './ask-answer'
+import type { ToolCallPolicy } from '../engine/message/chat-message'
+import { useAskSteps } from './ask-answer'
 import { AskCardShell } from './ask-card-shell'
 import type { SecretRequest } from './ask-payloads'
-import { useFailure } from './use-failure'
 import { usePolicyAnnouncement } from './use-policy-announcement'
 
-export function SecretRequestCard({
-  policy,
-  request: { name, reason },
-  ...callbacks
-}: SpecialCardProps & { request: SecretRequest }) {
+interface SecretRequestCardProps {
+  policy: ToolCallPolicy
+  request: SecretRequest
+}
+
+export function SecretRequestCard({ policy, request: { name, reason } }: SecretRequestCardProps) {
   const formId = useId()
   const secrets = useSecrets(true)
   const mayCreate = useCan('canCreateSecrets')
   const [value, setValue] = useState('')
-  const [busy, setBusy] = useState<'save' | 'answer'>()
-  const [error, setError] = useFailure()
+  const { running: busy, error, run, answer } = useAskSteps<'save' | 'answer'>(policy)
   const isSet = secrets.data?.includes(name) ?? false
   const title = reason.trim() || `Add ${name}`
   usePolicyAnnouncement(policy, `Waiting for your answer: ${title}`)
 
-  const run = async (kind: 'save' | 'answer', step: () => Promise<void>) => {
-    setBusy(kind)
-    setError(null)
-    try {
-      await step()
-    } catch (failure) {
-      setError(messageOf(failure, 'Could not continue.'))
-    }
-    setBusy(undefined)
-  }
-  const answer = async (text: string) => {
-    const failure = await answerAsk(policy, text, callbacks)
-    if (failure) throw failure.error
-  }
   const save = (event: FormEvent) => {
     event.preventDefault()
     if (busy || !value.trim()) return

@@ -1,5 +1,4 @@
 import { useTopics } from '@/core/data/shared-lists'
-import type { OrgUser } from '@/core/records'
 import type { ToolCallPolicy } from '../engine/message/chat-message'
 import {
   type AgentProposal,
@@ -9,27 +8,20 @@ import {
 } from './ask-payloads'
 import { useAnswersForgotten } from './kept-answers'
 import { proposalCopy } from './proposal-copy'
-import { deciderOf, ResolvedLine } from './resolved-line'
+import { ResolvedLine, useDecider } from './resolved-line'
 
 /** What the cards answer where the user doesn't want it. */
 const REFUSALS = new Set(['Skip', 'Not now'])
 
 interface SettledRequestProps {
   policy: ToolCallPolicy
-  orgUsers?: readonly OrgUser[] | undefined
   proposal: AgentProposal | null
   request: SecretRequest | null
   suggestion: ConnectorSuggestion | null
 }
 
 /** What a card of its own has asked for, and who agreed to it. The answers themselves are meant for the agent. */
-export function SettledRequest({
-  policy,
-  orgUsers = [],
-  proposal,
-  request,
-  suggestion,
-}: SettledRequestProps) {
+export function SettledRequest({ policy, proposal, request, suggestion }: SettledRequestProps) {
   useAnswersForgotten(policy.tool_call_id)
   const channelId = proposal?.kind === 'channel_members' ? proposal.channelId : undefined
   const { topics } = useTopics({ enabled: channelId !== undefined })
@@ -38,7 +30,7 @@ export function SettledRequest({
   const [told] = parseAskResultSummary(policy.result_summary, []) ?? []
   const isRefused = policy.status === 'denied' || REFUSALS.has(told?.answer ?? '')
   const agreed = request ? 'Saved' : 'Approved'
-  const decider = deciderOf(policy, orgUsers)
+  const decider = useDecider(policy)
   return (
     <ResolvedLine
       what={

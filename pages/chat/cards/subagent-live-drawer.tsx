@@ -13,27 +13,22 @@ import { SubagentStatusPill } from './subagent-marks'
 import { useSubagentStream } from './subagent-stream'
 import './drawer.css'
 
-export interface DrawerBackProps {
-  showBack?: boolean
-  backLabel?: string | undefined
-}
-
-interface SubagentLiveDrawerProps extends DrawerBackProps {
-  open: boolean
-  onClose: () => void
+interface SubagentLiveDrawerProps {
+  /** Whose drawer is open. */
   run: SubagentRun | undefined
+  onClose: () => void
+  backLabel: string
 }
 
-export function SubagentLiveDrawer({ open, onClose, run, ...back }: SubagentLiveDrawerProps) {
+export function SubagentLiveDrawer({ run, onClose, backLabel }: SubagentLiveDrawerProps) {
   const { content } = useDialogFocus()
-  const shown = open ? run : undefined
   return (
-    <Dialog.Root open={shown !== undefined} onOpenChange={(isOpen) => !isOpen && onClose()}>
+    <Dialog.Root open={run !== undefined} onOpenChange={onClose}>
       <Dialog.Portal>
         <Dialog.Content
           {...content}
           aria-describedby={undefined}
-          aria-label={shown && `${subagentDisplayTitle(shown)} subagent stream`}
+          aria-label={run && `${subagentDisplayTitle(run)} subagent stream`}
           aria-labelledby={undefined}
           data-testid="subagent-live-drawer-root"
           data-slot="app-overlay"
@@ -41,7 +36,7 @@ export function SubagentLiveDrawer({ open, onClose, run, ...back }: SubagentLive
           onClick={(event) => event.stopPropagation()}
           className="fixed inset-0 z-[10050] overflow-hidden outline-none"
         >
-          {shown && <Drawer run={shown} onClose={onClose} {...back} />}
+          {run && <Drawer run={run} onClose={onClose} backLabel={backLabel} />}
         </Dialog.Content>
       </Dialog.Portal>
     </Dialog.Root>
@@ -53,12 +48,11 @@ const subtitleOf = ({ title, name, status }: SubagentRun): string => {
   return title?.trim() && name ? `${capitalize(name)} subagent · ${progress}` : progress
 }
 
-interface DrawerProps extends DrawerBackProps {
+interface DrawerProps extends SubagentLiveDrawerProps {
   run: SubagentRun
-  onClose: () => void
 }
 
-function Drawer({ run, onClose, showBack = true, backLabel = 'Back' }: DrawerProps) {
+function Drawer({ run, onClose, backLabel }: DrawerProps) {
   const { sessionId, name, title, status, result, latestActivity, toolUses } = run
   const messages = useSubagentStream(run)
   const live = messages.find(({ isUser }) => !isUser)?.message ?? ''
@@ -79,17 +73,15 @@ function Drawer({ run, onClose, showBack = true, backLabel = 'Back' }: DrawerPro
         className="drawer-enter absolute inset-y-0 right-0 flex w-full max-w-xl flex-col bg-surface-raised shadow-overlay"
       >
         <header className="flex items-start gap-2 border-b border-border py-3 pr-3 pl-5">
-          {showBack && (
-            <Button
-              variant="ghost"
-              icon={<ArrowLeft />}
-              onClick={onClose}
-              data-testid="subagent-live-drawer-back"
-              className="-ml-3"
-            >
-              {backLabel}
-            </Button>
-          )}
+          <Button
+            variant="ghost"
+            icon={<ArrowLeft />}
+            onClick={onClose}
+            data-testid="subagent-live-drawer-back"
+            className="-ml-3"
+          >
+            {backLabel}
+          </Button>
           <div className="min-w-0 flex-1 wrap-anywhere">
             <Dialog.Title className="text-md font-semibold">
               {title?.trim() ? subagentDisplayTitle(run) : `${capitalize(name)} subagent`}

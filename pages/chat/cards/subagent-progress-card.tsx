@@ -10,7 +10,7 @@ import {
 } from '../engine/message/subagents'
 import { ToolStepIcon } from '../activity/tool-icon'
 import type { SubagentRun } from '../engine/message/chat-message'
-import { type DrawerBackProps, SubagentLiveDrawer } from './subagent-live-drawer'
+import { SubagentLiveDrawer } from './subagent-live-drawer'
 import { SubagentElapsedTime, SubagentStatusIcon, subagentStatusClass } from './subagent-marks'
 
 export interface SubagentSelection {
@@ -20,15 +20,17 @@ export interface SubagentSelection {
   onOpenSubagentChange?: ((run: SubagentRun | undefined) => void) | undefined
 }
 
-interface SubagentProgressCardProps extends SubagentSelection, DrawerBackProps {
+interface SubagentProgressCardProps extends SubagentSelection {
   runs: readonly SubagentRun[]
+  /** Of the button that closes a drawer. */
+  backLabel?: string
 }
 
 export function SubagentProgressCard({
   runs,
   openSubagent,
   onOpenSubagentChange,
-  ...back
+  backLabel = 'Back',
 }: SubagentProgressCardProps) {
   const [ownSelection, setOwnSelection] = useState<SubagentRun>()
   const select = onOpenSubagentChange ?? setOwnSelection
@@ -61,7 +63,11 @@ export function SubagentProgressCard({
           </li>
         ))}
       </ul>
-      <SubagentLiveDrawer open={isOpen} onClose={() => select(undefined)} run={selected} {...back} />
+      <SubagentLiveDrawer
+        run={isOpen ? selected : undefined}
+        onClose={() => select(undefined)}
+        backLabel={backLabel}
+      />
     </div>
   )
 }

@@ -12,7 +12,7 @@ import type { CurrentUser } from '@/core/records'
 import { ThemeModeProvider } from '@/core/theme/theme-mode'
 import { TooltipProvider } from '@/ui/tooltip'
 import { isNewerPolicy } from '../engine/message/policy'
-import type { PolicyCallbacks } from './policy-decisions'
+import { PolicyCallbacksContext } from './policy-decisions'
 import type { ToolCallPolicy } from '../engine/message/chat-message'
 
 export const policyWith = (fields: Partial<ToolCallPolicy> = {}): ToolCallPolicy => ({
@@ -34,10 +34,14 @@ function Host({ initial, children }: { initial: ToolCallPolicy; children: DrawCa
   }
   const path = useLocation().pathname
   useLayoutEffect(() => void Object.assign(host, { update: onToolCallUpdated, path }))
-  return children(policy, { onToolCallUpdated, onDecisionSubmitted: () => (host.goesOn += 1) })
+  return (
+    <PolicyCallbacksContext value={{ onToolCallUpdated, onDecisionSubmitted: () => (host.goesOn += 1) }}>
+      {children(policy)}
+    </PolicyCallbacksContext>
+  )
 }
 
-type DrawCard = (policy: ToolCallPolicy, callbacks: PolicyCallbacks) => ReactNode
+type DrawCard = (policy: ToolCallPolicy) => ReactNode
 
 const host = {
   /** All that the card handed over. */

@@ -3,7 +3,6 @@ import { cleanup, fireEvent, screen, waitFor } from '@testing-library/react'
 import { afterEach, describe, expect, it, vi } from 'vitest'
 import { queryClient } from '@/core/query/query-cache'
 import { queryKeys } from '@/core/query/query-keys'
-import type { OrgUser } from '@/core/records'
 import type { ToolDetail } from '../engine/message/chat-message'
 import { BulkToolApprovalCard, groupToolCallsByAccessRun } from './bulk-tool-approval-card'
 import { playBackend, refuse } from '@/workspace/testing'
@@ -12,12 +11,13 @@ import { ToolApprovalCard } from './tool-approval-card'
 
 afterEach(cleanup)
 
-const KIM = { id: 'u1', zitadel_user_id: 'z1', name: 'Kim', email: 'kim@x.example' } as OrgUser
+const KIM = { id: 'u1', zitadel_user_id: 'z1', name: 'Kim', email: 'kim@x.example' }
+const PEOPLE = { 'GET /users': [KIM] }
 const buttons = () => screen.queryAllByRole('button').map((button) => button.textContent)
 const text = () => document.body.textContent
 const show = (fields: Parameters<typeof policyWith>[0]) =>
-  showCard(policyWith({ summary: 'Publish the preview', ...fields }), (policy, callbacks) => (
-    <ToolApprovalCard policy={policy} orgUsers={[KIM]} {...callbacks} />
+  showCard(policyWith({ summary: 'Publish the preview', ...fields }), (policy) => (
+    <ToolApprovalCard policy={policy} />
   ))
 
 it.each([
@@ -39,11 +39,11 @@ it.each([
   [{ status: 'denied', kind: 'computer_app' }, 'Not allowed by an operator'],
   [{ status: 'failed', error_message: 'The server is full.' }, 'The server is full.'],
   [{ status: 'failed' }, 'Tool execution failed after approval.'],
-])('tells how it ended: %j', (fields, outcome) => {
-  playBackend()
+])('tells how it ended: %j', async (fields, outcome) => {
+  playBackend(PEOPLE)
   show(fields)
   expect(buttons()).toEqual([])
-  expect(text()).toContain(outcome)
+  await waitFor(() => expect(text()).toContain(outcome))
 })
 
 it('shows what an approval would change, and no secret among it', () => {
@@ -91,16 +91,16 @@ describe('a decision', () => {
   })
 
   it('shows at once, and counts when the backend has taken it', async () => {
-    const { sent } = playBackend({
+    const { written } = playBackend({
       'POST /tool-calls/call/approve': policyWith({ status: 'completed', revision: 3 }),
     })
     const card = show({})
     fireEvent.click(screen.getByText('Approve'))
     expect(text()).toContain('Running tool…')
-    await screen.findByText('Approved by an operator')
+    await waitFor(() => expect(text()).toContain('Approved by an operator'))
     expect(card.records()).toEqual(['executing 2', 'completed 3'])
     expect(card.goesOn()).toBe(1)
-    expect(sent).toEqual(['POST /tool-calls/call/approve'])
+    expect(written()).toEqual(['POST /tool-calls/call/approve'])
   })
 
   it('for all calls to come has the project’s tools read anew', async () => {
@@ -118,11 +118,12 @@ describe('a decision', () => {
 
   it('that comes too late says so, and gives way to the one that came first', async () => {
     playBackend({
+      ...PEOPLE,
       'POST /tool-calls/call/approve': refuse(409, { message: 'This has already been decided.' }),
     })
     const card = show({})
     fireEvent.click(screen.getByText('Approve'))
-    await screen.findByText('This has already been decided.')
+    await waitFor(() => expect(text()).toContain('This has already been decided.'))
     expect(card.goesOn()).toBe(0)
     card.hear(policyWith({ status: 'denied', revision: 2, decision_by_user_id: 'u1' }))
     expect(text()).toContain('Denied by Kim')
@@ -133,7 +134,7 @@ describe('a decision', () => {
     playBackend({ 'POST /tool-calls/call/deny': refuse(422, { error_message: 'The agent has gone.' }) })
     const card = show({})
     fireEvent.click(screen.getByText('Deny'))
-    await screen.findByText('The agent has gone.')
+    await waitFor(() => expect(text()).toContain('The agent has gone.'))
     expect(card.records()).toEqual(['executing 2', 'failed 2'])
   })
 })
@@ -164,9 +165,7 @@ it('decides many actions one after the other, and names those that failed', asyn
     'POST /tool-calls/three/approve': policyWith({ tool_call_id: 'three', status: 'executing', revision: 2 }),
   })
   const details = ['one', 'two', 'three'].map((id) => detail(id))
-  const card = showCard(policyWith(), (_policy, callbacks) => (
-    <BulkToolApprovalCard toolDetails={details} {...callbacks} />
-  ))
+  const card = showCard(policyWith(), () => <BulkToolApprovalCard toolDetails={details} />)
   expect(text()).toContain('3 actions need approval')
   fireEvent.click(screen.getByText('Approve all'))
   await screen.findByText('Failed to approve two')

@@ -1,26 +1,24 @@
 /** A tool call that goes on, or doesn't, as a person decides. */
 import { AppWindow, Plug } from 'lucide-react'
 import { useMemo, useState } from 'react'
-import type { OrgUser } from '@/core/records'
 import { Button } from '@/ui/button'
 import { Spinner } from '@/ui/spinner'
 import { Tooltip } from '@/ui/tooltip'
 import { isPolicyAwaitingApproval, mayDecide } from '../engine/message/policy'
-import { type ApprovalAction, decideToolCall, type PolicyCallbacks } from './policy-decisions'
+import { type ApprovalAction, decideToolCall, usePolicyCallbacks } from './policy-decisions'
 import type { ToolCallPolicy } from '../engine/message/chat-message'
 import { titleWords } from '../engine/steps/step-text'
 import { AskCardShell } from './ask-card-shell'
 import { callFacts } from './call-facts'
 import { CardPlace } from './card-place'
-import { deciderOf, ResolvedLine } from './resolved-line'
+import { ResolvedLine, useDecider } from './resolved-line'
 import { useFailure } from './use-failure'
 import { usePolicyAnnouncement } from './use-policy-announcement'
 
 const isAppCall = ({ kind }: ToolCallPolicy): boolean => kind === 'computer_app'
 
 /** None while nothing is decided. */
-const policyOutcome = (policy: ToolCallPolicy, orgUsers: readonly OrgUser[] = []): string | undefined => {
-  const decider = deciderOf(policy, orgUsers) ?? 'an operator'
+const policyOutcome = (policy: ToolCallPolicy, decider = 'an operator'): string | undefined => {
   switch (policy.status) {
     case 'completed':
     case 'succeeded':
@@ -102,24 +100,13 @@ function WaitNote({ mayDecide, mayDeny }: { mayDecide: boolean; mayDeny: boolean
   )
 }
 
-interface ToolApprovalCardProps extends PolicyCallbacks {
-  policy: ToolCallPolicy
-  orgUsers?: readonly OrgUser[] | undefined
-  embedded?: boolean
-}
-
-export function ToolApprovalCard({
-  policy,
-  orgUsers = [],
-  embedded,
-  onToolCallUpdated,
-  onDecisionSubmitted,
-}: ToolApprovalCardProps) {
+export function ToolApprovalCard({ policy, embedded }: { policy: ToolCallPolicy; embedded?: boolean }) {
+  const callbacks = usePolicyCallbacks()
   const [deciding, setDeciding] = useState<ApprovalAction>()
   const [error, setError] = useFailure()
   const isApp = isAppCall(policy)
   const title = policy.summary?.trim()
-  const outcome = policyOutcome(policy, orgUsers)
+  const outcome = policyOutcome(policy, useDecider(policy))
   usePolicyAnnouncement(policy, `Needs your approval: ${title || 'a tool of the agent'}`, outcome)
 
   const isWaiting = isPolicyAwaitingApproval(policy)
@@ -130,7 +117,7 @@ export function ToolApprovalCard({
   const decide = async (action: ApprovalAction) => {
     setDeciding(action)
     setError(null)
-    setError(await decideToolCall(policy, action, { onToolCallUpdated, onDecisionSubmitted }))
+    setError(await decideToolCall(policy, action, callbacks))
     setDeciding(undefined)
   }
   return (

@@ -6,6 +6,7 @@ import { socketRegistry } from '@/core/realtime/realtime-socket'
 import type { AgentTraceStep, SubagentRun, ToolCallPolicy, ToolDetail } from '../engine/message/chat-message'
 import { useOpenChatSessions } from '../engine/open-chat-sessions'
 import { AgentStepsPanel } from './agent-steps-panel'
+import { PolicyCallbacksContext } from './policy-decisions'
 import { SubagentProgressCard } from './subagent-progress-card'
 import { playBackend, refuse } from '@/workspace/testing'
 import { policyWith, showCard } from './testing'
@@ -78,7 +79,11 @@ it('keeps what is left of several actions under the buttons that decided them', 
     const take = (next: ToolCallPolicy) =>
       setPolicies((held) => held.map((one) => (one.tool_call_id === next.tool_call_id ? next : one)))
     const toolDetails = policies.map((policy) => ({ name: 'run_tool', policy }))
-    return <ToolDetailsPanel toolDetails={toolDetails} onToolCallUpdated={take} />
+    return (
+      <PolicyCallbacksContext value={{ onToolCallUpdated: take }}>
+        <ToolDetailsPanel toolDetails={toolDetails} />
+      </PolicyCallbacksContext>
+    )
   }
   showCard(policyWith(), () => <Actions />)
   fireEvent.click(screen.getByText('Deny all'))

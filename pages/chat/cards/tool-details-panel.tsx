@@ -1,16 +1,13 @@
 /** The tool calls of a message: what waits for somebody, who was sent out, and what was used. */
-import { ChevronRight, CircleCheck, CircleX, Wrench } from 'lucide-react'
+import { ChevronRight, Wrench } from 'lucide-react'
 import { useId, useMemo, useState } from 'react'
 import { formatTime } from '@/core/time-text'
-import type { OrgUser } from '@/core/records'
 import { cn } from '@/ui/cn'
-import { DrawnImage } from '@/ui/drawn-image'
 import { isToolCallWaiting } from '../engine/message/message-status'
-import type { PolicyCallbacks } from './policy-decisions'
 import { hasLiveOrStoppedSubagents, isDispatchSubagentsTool } from '../engine/message/subagents'
+import { StepStatusIcon } from '../activity/policy-status-icon'
 import { ToolStepIcon } from '../activity/tool-icon'
 import { toolsSummary, toolStepLabel, toolStepTitle } from '../engine/steps/tool-labels'
-import { TraceAccordion } from '../activity/trace-accordion'
 import type { ToolDetail } from '../engine/message/chat-message'
 import { resolveSubagents } from '../engine/rows/subagent-runs'
 import { BulkToolApprovalCard, groupToolCallsByAccessRun } from './bulk-tool-approval-card'
@@ -41,18 +38,8 @@ const runStatusOf = ({ isError, result }: ToolDetail) => {
   return result ? 'completed' : 'running'
 }
 
-const EndIcon = ({ failed }: { failed: boolean }) => (
-  <DrawnImage label={failed ? 'Failed' : 'Completed'} className="inline-flex shrink-0">
-    {failed ? (
-      <CircleX className="size-3.5 text-danger" />
-    ) : (
-      <CircleCheck className="size-3.5 text-success" />
-    )}
-  </DrawnImage>
-)
-
 function ToolDetailRow({ detail }: { detail: ToolDetail }) {
-  const { name, arguments: argumentsText, result, isError = false } = detail
+  const { name, arguments: argumentsText, result, isError } = detail
   const label = toolStepLabel(name, argumentsText)
   const title = toolStepTitle(name, argumentsText)
   return (
@@ -61,7 +48,7 @@ function ToolDetailRow({ detail }: { detail: ToolDetail }) {
       <span title={title === label ? undefined : title} className={cn('truncate', isError && 'text-danger')}>
         {label}
       </span>
-      {result && <EndIcon failed={isError} />}
+      {result && <StepStatusIcon status={runStatusOf(detail)} />}
     </div>
   )
 }
@@ -96,44 +83,33 @@ function UsedTools({ details, open, isHeldOpen, onToggle, timestamp }: UsedTools
         )}
         <ChevronRight aria-hidden className={cn('size-3.5 transition-transform', open && 'rotate-90')} />
         <span className="truncate">used {toolsSummary(details)}</span>
-        {(hasError || details.every(({ result }) => result)) && <EndIcon failed={hasError} />}
+        {(hasError || details.every(({ result }) => result)) && (
+          <StepStatusIcon status={hasError ? 'failed' : 'completed'} />
+        )}
         {timestamp && (
           <span className="ml-1 shrink-0 text-xs text-faint-foreground">{formatTime(timestamp)}</span>
         )}
       </button>
       <div id={id} hidden={!isShown} className="pl-5">
-        {isShown && (
-          <TraceAccordion type="multiple">
-            {details.map((detail) => {
-              const { name, runTool, result, isError } = detail
-              const key = keyOf(detail)
-              if (!runTool) return <ToolDetailRow key={key} detail={detail} />
-              return (
-                <RunToolCard
-                  key={key}
-                  compact
-                  variant="thread"
-                  runTool={runTool}
-                  output={result}
-                  status={runStatusOf({ name, isError, result })}
-                  accordionValue={key}
-                />
-              )
-            })}
-          </TraceAccordion>
-        )}
+        {isShown &&
+          details.map((detail) =>
+            detail.runTool ? (
+              <RunToolCard key={keyOf(detail)} runTool={detail.runTool} status={runStatusOf(detail)} />
+            ) : (
+              <ToolDetailRow key={keyOf(detail)} detail={detail} />
+            ),
+          )}
       </div>
     </div>
   )
 }
 
-interface ToolDetailsPanelProps extends PolicyCallbacks {
+interface ToolDetailsPanelProps {
   toolDetails: readonly ToolDetail[]
   timestamp?: Date | undefined
-  orgUsers?: readonly OrgUser[] | undefined
 }
 
-export function ToolDetailsPanel({ toolDetails, timestamp, orgUsers, ...callbacks }: ToolDetailsPanelProps) {
+export function ToolDetailsPanel({ toolDetails, timestamp }: ToolDetailsPanelProps) {
   const policyDetails = latestPolicyDetails(toolDetails)
   const [decidedRun, setDecidedRun] = useState<string>()
   const { groups, rest } = groupToolCallsByAccessRun(policyDetails, decidedRun)
@@ -156,22 +132,10 @@ export function ToolDetailsPanel({ toolDetails, timestamp, orgUsers, ...callback
     <div className="flex min-w-0 flex-col">
       {groups.map((group) => {
         const run = group[0]!.policy!.tool_access_run_id ?? undefined
-        return (
-          <BulkToolApprovalCard
-            key={run}
-            toolDetails={group}
-            onDecide={() => setDecidedRun(run)}
-            {...callbacks}
-          />
-        )
+        return <BulkToolApprovalCard key={run} toolDetails={group} onDecide={() => setDecidedRun(run)} />
       })}
       {rest.map((detail) => (
-        <ToolPolicyCard
-          key={detail.policy!.tool_call_id || keyOf(detail)}
-          toolDetail={detail}
-          orgUsers={orgUsers}
-          {...callbacks}
-        />
+        <ToolPolicyCard key={detail.policy!.tool_call_id || keyOf(detail)} policy={detail.policy!} />
       ))}
       {runs && hasLiveOrStoppedSubagents(runs) && (
         <div className="not-first:mt-2">

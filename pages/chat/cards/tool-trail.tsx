@@ -1,11 +1,11 @@
 /** The steps of a trace, one line each: what ran, on what, for how long and to which end. */
-import type { ReactNode } from 'react'
+import type { ComponentProps, ReactNode } from 'react'
 import { cn } from '@/ui/cn'
 import { DrawnImage } from '@/ui/drawn-image'
 import { Spinner } from '@/ui/spinner'
 import { gitProjectStepModel } from '../activity/git-project-step'
 import { searchStepModel } from '../engine/steps/search-labels'
-import { useStepElapsed } from '../activity/step-duration'
+import { formatStepDuration, useStepElapsed } from '../activity/step-duration'
 import { ThinkingText } from '../activity/thinking-text'
 import { ToolStepIcon } from '../activity/tool-icon'
 import { bashCommandOf, bashStepTitle, toolStepLabel, toolStepTitle } from '../engine/steps/tool-labels'
@@ -57,11 +57,15 @@ const TrailStatusDot = ({ status }: { status: AgentTraceStep['status'] }) =>
     />
   )
 
+const Elapsed = ({ text }: { text: string | undefined }) =>
+  text && <span className="shrink-0 text-xs text-faint-foreground tabular-nums">{text}</span>
+
+export const TrailDuration = ({ ms }: { ms: number | undefined }) => <Elapsed text={formatStepDuration(ms)} />
+
 /** How long the step took; counts on while it runs. */
-export function StepElapsed({ step: { status, startedAt, durationMs } }: { step: AgentTraceStep }) {
-  const elapsed = useStepElapsed(status === 'running', startedAt, durationMs)
-  return elapsed && <span className="shrink-0 text-xs text-faint-foreground tabular-nums">{elapsed}</span>
-}
+export const StepElapsed = ({ step: { status, startedAt, durationMs } }: { step: AgentTraceStep }) => (
+  <Elapsed text={useStepElapsed(status === 'running', startedAt, durationMs)} />
+)
 
 export const TrailEnd = ({ status }: { status: AgentTraceStep['status'] }) =>
   status === 'running' ? (
@@ -77,6 +81,10 @@ export const TrailLabel = ({ animated, children }: { animated: boolean; children
     <span className="min-w-0 truncate">{children}</span>
   )
 
+export const TrailLine = (props: ComponentProps<'div'>) => (
+  <div {...props} className="flex min-w-0 items-center gap-2 py-1 text-sm text-muted-foreground" />
+)
+
 interface ToolTrailRowProps extends TrailStepProps {
   label: string
   chips?: ReactNode
@@ -86,7 +94,7 @@ interface ToolTrailRowProps extends TrailStepProps {
 
 function ToolTrailRow({ step, animated = false, label, chips, fullTitle, testId }: ToolTrailRowProps) {
   return (
-    <div data-testid={testId} className="flex min-w-0 items-center gap-2 py-1 text-sm text-muted-foreground">
+    <TrailLine data-testid={testId}>
       <ToolStepIcon name={step.name} fallbackClassName="text-warning" />
       <span title={fullTitle === label ? undefined : fullTitle} className="flex min-w-0 items-center gap-2">
         <TrailLabel animated={animated}>{label}</TrailLabel>
@@ -94,7 +102,7 @@ function ToolTrailRow({ step, animated = false, label, chips, fullTitle, testId 
       </span>
       <StepElapsed step={step} />
       <TrailEnd status={step.status} />
-    </div>
+    </TrailLine>
   )
 }
 
@@ -106,18 +114,12 @@ interface FoldingTrailRowProps {
   line: ReactNode
   /** Without one, the line stands alone. */
   body: ReactNode
-  defaultOpen: boolean
+  defaultOpen?: boolean
 }
 
-export function FoldingTrailRow({ id, testId, data, line, body, defaultOpen }: FoldingTrailRowProps) {
+export function FoldingTrailRow({ id, testId, data, line, body, defaultOpen = false }: FoldingTrailRowProps) {
   const marks = { 'data-testid': testId, ...data }
-  if (!body) {
-    return (
-      <div {...marks} className="flex min-w-0 items-center gap-2 py-1 text-sm text-muted-foreground">
-        {line}
-      </div>
-    )
-  }
+  if (!body) return <TrailLine {...marks}>{line}</TrailLine>
   return (
     <TraceAccordion type="single" collapsible {...(defaultOpen && { defaultValue: id })}>
       <TraceAccordionItem value={id} {...marks}>

@@ -3,6 +3,7 @@ import { type ReactNode, useMemo } from 'react'
 import { useLocation } from 'react-router'
 import { Spinner } from '@/ui/spinner'
 import { FailureState } from '@/ui/states'
+import { PolicyCallbacksContext } from '../cards/policy-decisions'
 import type { ChatMessage } from '../engine/message/chat-message'
 import { isSentHere } from '../engine/rows/row-changes'
 import { useChatEngineState } from '../engine/use-engine'
@@ -51,8 +52,11 @@ export function ConversationMessages({
   const { engine, readState, orgUsers, currentUserId } = conversation
   const state = useChatEngineState(engine, (state) => state)
   const { messages, isProcessing, isLoadingHistory } = state
-  const { loadOlderMessages, toggleReaction, applyToolCallSnapshot, dismissGroupMentionNotice } =
-    engine.operations
+  const { loadOlderMessages, toggleReaction, dismissGroupMentionNotice } = engine.operations
+  const policyCallbacks = useMemo(() => {
+    const { applyToolCallSnapshot, startProcessing } = engine.operations
+    return { onToolCallUpdated: applyToolCallSnapshot, onDecisionSubmitted: () => startProcessing() }
+  }, [engine])
   const shown = useMemo(() => {
     const begun = isAmongPeople ? messages : withoutQueue(messages)
     return cut ? begun.map(cut) : begun
@@ -83,7 +87,7 @@ export function ConversationMessages({
       />
     )
   if (emptyState && messages.length === 0 && !isProcessing) return emptyState
-  return (
+  const messageList = (
     <ChatScrollContainer
       scrollKey={state.chatScrollKey}
       placeKey={readState?.threadKey ?? undefined}
@@ -95,7 +99,6 @@ export function ConversationMessages({
       onLoadOlder={loadOlderMessages}
     >
       <MessageList
-        onDecisionSubmitted={() => engine.operations.startProcessing()}
         {...list}
         rowHover={isPanel ? 'bleed' : 'inset'}
         messages={shown}
@@ -105,12 +108,12 @@ export function ConversationMessages({
         lastReadAt={lastReadAt}
         highlightMessageId={highlightId}
         onToggleReaction={toggleReaction}
-        onToolCallUpdated={applyToolCallSnapshot}
         groupMentionNotices={state.groupMentionNotices}
         onDismissGroupMentionNotice={dismissGroupMentionNotice}
       />
     </ChatScrollContainer>
   )
+  return <PolicyCallbacksContext value={policyCallbacks}>{messageList}</PolicyCallbacksContext>
 }
 
 /** Shows only to those who really have to wait. */

@@ -1,6 +1,7 @@
 import { AppWindow } from 'lucide-react'
-import { useEffect, useMemo, useRef } from 'react'
+import { useContext, useEffect, useMemo, useRef } from 'react'
 import { ArtifactPanelStore } from '../place/artifact-panel'
+import { type ConversationPlace, useConversationPlace } from '../place/conversation-place'
 import {
   type Artifact,
   ARTIFACT_TYPES,
@@ -11,8 +12,9 @@ import {
 import { shownFileName } from '@/core/markup/shown-file-name'
 import { markFileExpected } from '@/files/file-refresh'
 import { relativePath } from '@/files/project-paths'
+import { MarkdownContext } from './markdown-context'
 
-export interface ArtifactCardProps {
+interface ArtifactCardProps {
   identifier?: string | undefined
   type?: string | undefined
   title?: string | undefined
@@ -20,12 +22,6 @@ export interface ArtifactCardProps {
   file?: string | undefined
   language?: string | undefined
   content?: string | undefined
-  enabled?: boolean
-  /** Opens the panel by itself, once. */
-  autoOpen?: boolean
-  messageTimestamp?: number | undefined
-  projectId?: string | undefined
-  sessionId?: string | undefined
 }
 
 const typeOf = (type: string, filePath: string): string => {
@@ -40,23 +36,26 @@ const kindLabel = (type: string): string => {
   return type.startsWith('image/') ? 'Image' : type.replace(/^(?:text\/|application\/vnd\.)/, '')
 }
 
-function recordOf(card: ArtifactCardProps): Artifact | null {
-  const { content = '' } = card
+function recordOf(
+  card: ArtifactCardProps,
+  { projectId, worktreeSessionId }: ConversationPlace,
+  messageTimestamp: number,
+): Artifact | null {
+  const { identifier = 'artifact', content = '' } = card
   const filePath = relativePath(card.file ?? '')
   if (!content && !filePath) return null
 
-  const { identifier = 'artifact', messageTimestamp = 0 } = card
   const type = typeOf(card.type?.trim() ?? '', filePath)
   const title = shownFileName(card.title?.trim() || (filePath ? artifactTitleFromPath(filePath) : 'Artifact'))
   const language = card.language?.trim()
-  const fileSessionId = card.sessionId?.trim()
+  const fileSessionId = worktreeSessionId?.trim()
   return {
     id: artifactRecordId(identifier, type, title, messageTimestamp),
     identifier,
     type,
     title,
     content,
-    ...(card.projectId ? { projectId: card.projectId } : {}),
+    ...(projectId ? { projectId } : {}),
     ...(filePath ? { filePath } : {}),
     ...(fileSessionId ? { fileSessionId } : {}),
     ...(language ? { language } : {}),
@@ -65,14 +64,15 @@ function recordOf(card: ArtifactCardProps): Artifact | null {
 }
 
 /** The file may still be on its way: its viewer waits for it instead of failing. */
-const expectFile = ({ content, filePath, fileSessionId }: Artifact, projectId: string | undefined): void => {
+const expectFile = ({ content, filePath, fileSessionId, projectId }: Artifact): void => {
   if (filePath && !content && projectId) markFileExpected(projectId, filePath, fileSessionId)
 }
 
 /** One line in a message for what lies in the panel beside the conversation, which it also puts there. */
-export function ArtifactCard({ enabled = true, autoOpen = false, ...card }: ArtifactCardProps) {
-  const { projectId } = card
-  const key = JSON.stringify(enabled ? recordOf(card) : null)
+export function ArtifactCard(card: ArtifactCardProps) {
+  const place = useConversationPlace()
+  const { artifactsEnabled, autoOpenArtifacts, messageTimestamp = 0 } = useContext(MarkdownContext)
+  const key = JSON.stringify(artifactsEnabled ? recordOf(card, place, messageTimestamp) : null)
   const record = useMemo(() => JSON.parse(key) as Artifact | null, [key])
   const hasOpened = useRef(false)
 
@@ -80,16 +80,16 @@ export function ArtifactCard({ enabled = true, autoOpen = false, ...card }: Arti
     if (!record) return
     const { setArtifact, autoRevealArtifact } = ArtifactPanelStore.getState()
     setArtifact(record)
-    if (!autoOpen || hasOpened.current) return
+    if (!autoOpenArtifacts || hasOpened.current) return
     hasOpened.current = true
-    expectFile(record, projectId)
+    expectFile(record)
     autoRevealArtifact(record.id)
-  }, [record, autoOpen, projectId])
+  }, [record, autoOpenArtifacts])
 
   if (!record) return null
   const open = () => {
     const { setArtifact, openArtifact } = ArtifactPanelStore.getState()
-    expectFile(record, projectId)
+    expectFile(record)
     setArtifact(record, { fromUser: true })
     openArtifact(record.id)
   }

@@ -227,13 +227,12 @@ describe('an artifact', () => {
   afterEach(() => panel().clearArtifacts())
 
   it('lies in the panel as it was written, and opens from its card', () => {
-    show(text, { messageTimestamp: 5, sessionId: 's' })
+    show(text, { messageTimestamp: 5 })
     const [artifact] = panel().artifacts.values()
     expect(artifact).toMatchObject({
       id: '5_plan_text/markdown_launch_plan',
       content: '# Plan\n\n**Go**',
       language: 'markdown',
-      fileSessionId: 's',
     })
     expect(panel().panelOpen).toBe(false)
     const card = screen.getByRole('button', { name: 'Launch plan' })

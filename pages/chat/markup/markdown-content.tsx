@@ -1,5 +1,4 @@
 import { Children, isValidElement, memo, type ReactElement, type ReactNode, useMemo, useState } from 'react'
-import { useThemeMode } from '@/core/theme/theme-mode'
 import { Button } from '@/ui/button'
 import { definitionsOf } from './footnotes'
 import { type LinkRenderer, MarkdownContext, type MarkdownContextValue } from './markdown-context'
@@ -123,7 +122,7 @@ function rendererHolder() {
   }
 }
 
-export interface MarkdownContentProps extends Partial<Omit<MarkdownContextValue, 'isDarkMode'>> {
+export interface MarkdownContentProps extends Partial<MarkdownContextValue> {
   /** The markdown. */
   children: string
   /** Paragraphs as runs of a line. */
@@ -142,11 +141,7 @@ export function MarkdownContent({
   artifactsEnabled = true,
   autoOpenArtifacts = false,
   messageTimestamp,
-  projectId,
-  sessionId,
 }: MarkdownContentProps) {
-  const isDarkMode = useThemeMode().resolvedTheme === 'dark'
-
   const [mostShown, setMostShown] = useState(streaming ? MOST_SHOWN_GROWING : MOST_SHOWN)
   const shownText = beginningOf(text, mostShown)
   const [split] = useState(markdownSplitter)
@@ -159,26 +154,8 @@ export function MarkdownContent({
   const renderer = streaming ? heldRenderer : linkRenderer
 
   const context = useMemo<MarkdownContextValue>(
-    () => ({
-      isDarkMode,
-      streaming,
-      linkRenderer: renderer,
-      artifactsEnabled,
-      autoOpenArtifacts,
-      messageTimestamp,
-      projectId,
-      sessionId,
-    }),
-    [
-      isDarkMode,
-      streaming,
-      renderer,
-      artifactsEnabled,
-      autoOpenArtifacts,
-      messageTimestamp,
-      projectId,
-      sessionId,
-    ],
+    () => ({ streaming, linkRenderer: renderer, artifactsEnabled, autoOpenArtifacts, messageTimestamp }),
+    [streaming, renderer, artifactsEnabled, autoOpenArtifacts, messageTimestamp],
   )
   const Frame = inline ? 'span' : 'div'
   return (

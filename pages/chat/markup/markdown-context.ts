@@ -8,19 +8,16 @@ export type LinkRenderer = (href: string, children: ReactNode) => ReactNode
 
 /** What every element below one markdown text knows of it. */
 export interface MarkdownContextValue {
-  isDarkMode: boolean
   /** The text is still growing. */
   streaming: boolean
   linkRenderer?: LinkRenderer | undefined
   artifactsEnabled: boolean
+  /** Each of its artifacts opens by itself, once. */
   autoOpenArtifacts: boolean
   messageTimestamp?: number | undefined
-  projectId?: string | undefined
-  sessionId?: string | undefined
 }
 
 export const MarkdownContext = createContext<MarkdownContextValue>({
-  isDarkMode: false,
   streaming: false,
   artifactsEnabled: true,
   autoOpenArtifacts: false,

@@ -4,7 +4,7 @@ import type { Components } from 'react-markdown'
 import { artifactTitleFromPath } from '@/core/artifacts'
 import { filePathFromHref } from '@/core/markup/links'
 import { AppCard, AppContext, AppFields, AppMeta } from './app-directives'
-import { ArtifactCard, type ArtifactCardProps } from './artifact-card'
+import { ArtifactCard } from './artifact-card'
 import { CodeBlock } from './code-block'
 import { MarkdownContext } from './markdown-context'
 import { MarkdownLink } from './markdown-links'
@@ -17,22 +17,13 @@ interface CodeProps {
   growing?: boolean
 }
 
-function Diagram({ source }: { source: string }) {
-  const { isDarkMode, streaming } = useContext(MarkdownContext)
-  return (
-    <MermaidBlock isDarkMode={isDarkMode} streaming={streaming}>
-      {source}
-    </MermaidBlock>
-  )
-}
-
 /** Most are words in a line, of which a long text has hundreds: they ask for no context, whose changes redraw. */
 function Code({ className = '', children, growing }: CodeProps) {
   const text = typeof children === 'string' ? children : ''
   if (!className && !text.includes('\n')) return <code>{children}</code>
   const language = /language-(\w+)/.exec(className)?.[1] ?? 'text'
   const source = text.replace(/\n$/, '')
-  if (language === 'mermaid') return <Diagram source={source} />
+  if (language === 'mermaid') return <MermaidBlock>{source}</MermaidBlock>
   return (
     <CodeBlock language={language} growing={growing}>
       {source}
@@ -49,18 +40,6 @@ function Picture({ src = '', alt = '' }: { src?: string; alt?: string }) {
   return <OutsidePicture src={src} alt={alt} className="markdown-picture" />
 }
 
-function Artifact({ identifier, type, title, file, language, content }: ArtifactCardProps) {
-  const { artifactsEnabled, autoOpenArtifacts, messageTimestamp, projectId, sessionId } =
-    useContext(MarkdownContext)
-  if (!artifactsEnabled) return null
-  return (
-    <ArtifactCard
-      {...{ identifier, type, title, file, language, content, messageTimestamp, projectId, sessionId }}
-      autoOpen={autoOpenArtifacts}
-    />
-  )
-}
-
 type Elements = Components & { pre: ComponentType<{ children?: ReactNode }>; code: typeof Code }
 
 const elements = {
@@ -73,7 +52,7 @@ const elements = {
       <table>{children}</table>
     </div>
   ),
-  artifact: Artifact,
+  artifact: ArtifactCard,
   'app-card': AppCard,
   'app-fields': AppFields,
   'app-context': AppContext,

@@ -1,8 +1,10 @@
 import { CircleAlert, Maximize2 } from 'lucide-react'
-import { useMemo, useState } from 'react'
+import { useContext, useMemo, useState } from 'react'
+import { useThemeMode } from '@/core/theme/theme-mode'
 import { BareDialog } from '@/ui/dialog'
 import { IconButton } from '@/ui/icon-button'
 import { codeActionClass, CodeFrame } from './code-frame'
+import { MarkdownContext } from './markdown-context'
 import { withOwnIds } from './svg'
 import { useMermaidSvg } from './use-mermaid-svg'
 
@@ -64,15 +66,9 @@ export const InvalidDiagram = ({ source }: { source: string }) => (
   </>
 )
 
-interface MermaidBlockProps {
-  /** The diagram's source. */
-  children: string
-  isDarkMode: boolean
-  streaming?: boolean
-}
-
-export function MermaidBlock({ children: source, isDarkMode, streaming = false }: MermaidBlockProps) {
-  const { svg, invalid } = useMermaidSvg(source, isDarkMode, streaming)
+export function MermaidBlock({ children: source }: { children: string }) {
+  const isDarkMode = useThemeMode().resolvedTheme === 'dark'
+  const { svg, invalid } = useMermaidSvg(source, isDarkMode, useContext(MarkdownContext).streaming)
   const [fullscreen, setFullscreen] = useState(false)
   const isDrawn = svg !== '' && !invalid
   return (

@@ -2,13 +2,23 @@
 import type { ReactNode } from 'react'
 import { useNavigate } from 'react-router'
 import { useTopics } from '@/core/data/shared-lists'
-import { pageMention } from '@/core/markup/mention-labels'
+import { connectionLabel, findConnection, pageMention } from '@/core/markup/mention-labels'
 import { projectThreadPath } from '@/core/paths'
 import type { OrgUser } from '@/core/records'
+import { useIntegrationConnections } from '@/integrations/use-integration-connections'
+import { useIntegrationLogos } from '@/integrations/use-integration-logos'
 import { findOrgUser } from '@/ui/members'
-import { mentionLinkClass } from '@/ui/text-styles'
+import { aiGradientChipStaticClass, mentionLinkClass, mentionTextClass } from '@/ui/text-styles'
 import { useProfilePopover } from '../place/profile-popover'
 import { useProjectThread } from '../place/use-project-thread'
+import { CachedLogoImage } from './cached-logo-image'
+
+/** What leads nowhere. */
+export const NamedMention = ({ title, children }: { title?: string; children: ReactNode }) => (
+  <span title={title} className={mentionTextClass}>
+    {children}
+  </span>
+)
 
 interface MentionButtonProps {
   title?: string | undefined
@@ -51,6 +61,20 @@ export function UserMention({
     >
       {label || `@${user?.name?.trim() || user?.email || id}`}
     </MentionButton>
+  )
+}
+
+export function ConnectionMention({ id, provider }: { id: string; provider?: string | undefined }) {
+  const { connections: integrationConnections } = useIntegrationConnections()
+  const { getLogo: connectionLogoLookup } = useIntegrationLogos()
+  const connection = findConnection(integrationConnections, id, provider)
+  const service = connection?.provider ?? provider
+  const logo = connectionLogoLookup(service, id)
+  return (
+    <span title={[service, id].filter(Boolean).join(' · ')} className={aiGradientChipStaticClass}>
+      {logo && <CachedLogoImage src={logo} className="size-3.5" />}
+      {connectionLabel(integrationConnections, id, provider)}
+    </span>
   )
 }
 

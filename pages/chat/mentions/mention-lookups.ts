@@ -1,3 +1,4 @@
+import { useMemo } from 'react'
 import { useOrgDirectory, useSchedules } from '@/core/data/shared-lists'
 import { useIntegrationConnections } from '@/integrations/use-integration-connections'
 
@@ -6,5 +7,5 @@ export function useMentionDisplayLookups() {
   const { users } = useOrgDirectory()
   const { connections } = useIntegrationConnections()
   const { schedules } = useSchedules()
-  return { users, connections, schedules }
+  return useMemo(() => ({ users, connections, schedules }), [users, connections, schedules])
 }

@@ -3,28 +3,29 @@ import { memo, type ReactNode, useCallback, useContext, useMemo } from 'react'
 import { parseBrowserTabRef } from '@/core/markup/browser-tabs'
 import { artifactBlocksToMarkdown, artifactIndexFromHref } from '@/core/markup/artifact-blocks'
 import { fileLinksToMentions, filePathFromHref } from '@/core/markup/links'
-import { connectionLabel, findConnection } from '@/core/markup/mention-labels'
 import { type MentionHref, mentionTokensToMarkdown, parseMentionHref } from '@/core/markup/mention-links'
 import { piiPlaceholdersToLinks } from '@/core/markup/pii'
-import type { IntegrationConnection, OrgUser } from '@/core/records'
+import type { OrgUser } from '@/core/records'
 import { listOrgGroups } from '@/ui/members'
-import { aiGradientChipStaticClass, mentionTextClass } from '@/ui/text-styles'
-import { useConversationPlace } from '../place/conversation-place'
 import { FlowMention } from './flow-chip'
 import { ArtifactCard } from '../markup/artifact-card'
 import { MarkdownContent } from '../markup/markdown-content'
 import { BrowserTabChip, BuildCanvasChip, ChromeChip, ChromeTabChip } from './browser-chips'
-import { CachedLogoImage } from './cached-logo-image'
 import { CanvasChip } from './canvas-chip'
 import { FileMention } from './file-mention'
 import { ScheduleMention } from './schedule-mention'
-import { ChannelMentionLink, PageMentionLink, ThreadMentionLink, UserMention } from './mention-elements'
+import {
+  ChannelMentionLink,
+  ConnectionMention,
+  NamedMention,
+  PageMentionLink,
+  ThreadMentionLink,
+  UserMention,
+} from './mention-elements'
 import { PiiValuesContext } from './use-pii-reveal'
 
 export interface MessageContentOptions {
   orgUsers?: readonly OrgUser[] | undefined
-  integrationConnections?: readonly IntegrationConnection[] | undefined
-  connectionLogoLookup?: ((provider?: string, connectionId?: string) => string | undefined) | undefined
   artifactsEnabled?: boolean
   /** Milliseconds since the epoch. */
   messageTimestamp?: number | undefined
@@ -34,26 +35,22 @@ export interface MessageContentOptions {
 }
 
 const NOBODY: readonly OrgUser[] = []
-const NO_CONNECTIONS: readonly IntegrationConnection[] = []
 
-const Mention = ({ title, children }: { title: string; children: ReactNode }) => (
-  <span title={title} className={mentionTextClass}>
-    {children}
-  </span>
-)
-
-function drawMention(mention: MentionHref, label: ReactNode, options: MessageContentOptions): ReactNode {
-  const { orgUsers = NOBODY, integrationConnections = NO_CONNECTIONS, connectionLogoLookup } = options
-  const { autoOpenArtifacts = false } = options
+/** `label`: the words of the text, where it has its own. */
+export function drawMention(
+  mention: MentionHref,
+  label: ReactNode,
+  { orgUsers = NOBODY, autoOpenArtifacts = false }: MessageContentOptions,
+): ReactNode {
   switch (mention.type) {
     case 'broadcast':
-      return <Mention title="Everyone in this conversation">{label || `@${mention.scope}`}</Mention>
+      return <NamedMention title="Everyone in this conversation">{label || `@${mention.scope}`}</NamedMention>
     case 'group':
-      return <Mention title="Everyone in this group">{label || '@group'}</Mention>
+      return <NamedMention title="Everyone in this group">{label || '@group'}</NamedMention>
     case 'user':
       return <UserMention id={mention.id} label={label} orgUsers={orgUsers} />
     case 'skill':
-      return <Mention title={mention.slug}>{label || `/${mention.slug.split('/').at(-1)}`}</Mention>
+      return <NamedMention title={mention.slug}>{label || `/${mention.slug.split('/').at(-1)}`}</NamedMention>
     case 'channel':
       return <ChannelMentionLink id={mention.id} />
     case 'thread':
@@ -61,7 +58,7 @@ function drawMention(mention: MentionHref, label: ReactNode, options: MessageCon
     case 'page':
       return <PageMentionLink id={mention.id} />
     case 'orvel':
-      return <Mention title="Main AI agent">{label || '@orvel'}</Mention>
+      return <NamedMention title="Main AI agent">{label || '@orvel'}</NamedMention>
     case 'chrome':
       return <ChromeChip />
     case 'build_canvas':
@@ -86,18 +83,8 @@ function drawMention(mention: MentionHref, label: ReactNode, options: MessageCon
       return <ScheduleMention id={mention.id} label={label} />
     case 'flow':
       return <FlowMention id={mention.id} label={label} autoOpen={autoOpenArtifacts} />
-    case 'connection': {
-      const { id, provider } = mention
-      const connection = findConnection(integrationConnections, id, provider)
-      const names = connection ? [connection.provider, connection.connection_id] : [provider, id]
-      const logo = connectionLogoLookup?.(names[0], names[1])
-      return (
-        <span title={names.filter(Boolean).join(' · ')} className={aiGradientChipStaticClass}>
-          {logo && <CachedLogoImage src={logo} className="size-3.5" />}
-          {connectionLabel(integrationConnections, id, provider)}
-        </span>
-      )
-    }
+    case 'connection':
+      return <ConnectionMention id={mention.id} provider={mention.provider} />
     default:
       return mention satisfies never
   }
@@ -107,25 +94,15 @@ interface MessageContentProps extends MessageContentOptions {
   text: string
 }
 
-const MessageContent = memo(({ text, ...options }: MessageContentProps) => {
-  const {
-    orgUsers = NOBODY,
-    integrationConnections = NO_CONNECTIONS,
-    connectionLogoLookup,
-    artifactsEnabled = true,
-    messageTimestamp,
-    streaming = false,
-    autoOpenArtifacts = false,
-  } = options
-  const { projectId, worktreeSessionId: sessionId } = useConversationPlace()
+const MessageContent = memo((props: MessageContentProps) => {
+  const { text, orgUsers = NOBODY, autoOpenArtifacts, ...markdownOptions } = props
   const piiValues = useContext(PiiValuesContext)
   const groups = useMemo(() => listOrgGroups(orgUsers), [orgUsers])
   const { markdown, blocks } = useMemo(() => {
     const { markdown, blocks } = artifactBlocksToMarkdown(fileLinksToMentions(text))
     const withValues = piiPlaceholdersToLinks(markdown, piiValues)
-    const lookups = { users: orgUsers, groups, connections: integrationConnections }
-    return { markdown: mentionTokensToMarkdown(withValues, lookups), blocks }
-  }, [text, orgUsers, groups, integrationConnections, piiValues])
+    return { markdown: mentionTokensToMarkdown(withValues, { users: orgUsers, groups }), blocks }
+  }, [text, orgUsers, groups, piiValues])
 
   const renderLink = useCallback(
     (href: string, label: ReactNode): ReactNode => {
@@ -141,44 +118,17 @@ const MessageContent = memo(({ text, ...options }: MessageContentProps) => {
         const block = blocks[place]
         if (!block) return <></>
         const { identifier, type, title, file, language, content } = block
-        return (
-          <ArtifactCard
-            {...{ identifier, type, title, file, language, content, messageTimestamp, projectId, sessionId }}
-            enabled={artifactsEnabled}
-            autoOpen={autoOpenArtifacts}
-          />
-        )
+        return <ArtifactCard {...{ identifier, type, title, file, language, content }} />
       }
       const path = filePathFromHref(href)
       if (path !== null) return <FileMention path={path} label={label} />
       const mention = parseMentionHref(href)
-      return (
-        mention &&
-        drawMention(mention, label, {
-          orgUsers,
-          integrationConnections,
-          connectionLogoLookup,
-          autoOpenArtifacts,
-        })
-      )
+      return mention && drawMention(mention, label, { orgUsers, autoOpenArtifacts })
     },
-    [
-      blocks,
-      orgUsers,
-      integrationConnections,
-      connectionLogoLookup,
-      artifactsEnabled,
-      autoOpenArtifacts,
-      messageTimestamp,
-      projectId,
-      sessionId,
-    ],
+    [blocks, orgUsers, autoOpenArtifacts],
   )
   return (
-    <MarkdownContent
-      linkRenderer={renderLink}
-      {...{ streaming, artifactsEnabled, autoOpenArtifacts, messageTimestamp, projectId, sessionId }}
-    >
+    <MarkdownContent linkRenderer={renderLink} autoOpenArtifacts={autoOpenArtifacts} {...markdownOptions}>
       {markdown}
     </MarkdownContent>
   )

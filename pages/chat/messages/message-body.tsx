@@ -2,7 +2,7 @@
 import { memo, type ReactNode, useCallback, useMemo, useState } from 'react'
 import { cutPartialArtifact, hasArtifactBlock } from '@/core/markup/artifact-blocks'
 import { cutPartialMention } from '@/core/markup/mentions'
-import type { IntegrationConnection, OrgUser, ToolCallPolicy } from '@/core/records'
+import type { OrgUser, ToolCallPolicy } from '@/core/records'
 import { PlanChecklist } from '../activity/plan-checklist'
 import {
   isAskPolicy,
@@ -28,16 +28,10 @@ import { type MessageContentOptions, renderMessageContent } from '../mentions/re
 import { useMessageSubagentRuns } from './use-message-subagent-runs'
 import { extractWebSources, WebSourcesChip } from './web-sources'
 
-export interface MessageBodyProps {
+interface MessageBodyProps {
   msg: ChatMessage
-  orgUsers?: readonly OrgUser[] | undefined
-  integrationConnections?: readonly IntegrationConnection[] | undefined
-  connectionLogoLookup?: MessageContentOptions['connectionLogoLookup']
-  onToolCallUpdated?: ((policy: ToolCallPolicy) => void) | undefined
-  onDecisionSubmitted?: (() => void) | undefined
+  orgUsers: readonly OrgUser[]
 }
-
-const NOBODY: readonly OrgUser[] = []
 
 /**
  * When the answers that came in live began, by the clock of this page. Their artifacts are known by that time, which
@@ -119,15 +113,14 @@ export function heldToolDetails({
   return held
 }
 
-interface AgentBodyProps extends MessageBodyProps {
+interface BodyProps extends MessageBodyProps {
   content: MessageContent
   options: MessageContentOptions
 }
 
-function AgentBody({ msg, content, options, ...props }: AgentBodyProps) {
+function AgentBody({ msg, content, options, orgUsers }: BodyProps) {
   const { id, isStreaming = false, agentTrace, toolDetails, plan } = msg
   const { streamStatus, fileConflicts, jamId, forwardedFrom } = msg
-  const { orgUsers = NOBODY } = props
   const { text } = content
   const sources = useMemo(() => (isStreaming ? [] : extractWebSources(agentTrace)), [isStreaming, agentTrace])
   const answer = useMovingPlace(
@@ -137,27 +130,13 @@ function AgentBody({ msg, content, options, ...props }: AgentBodyProps) {
   const { place } = answer
   const subagents = useMessageSubagentRuns(msg)
   const [openSubagent, onOpenSubagentChange] = useState<SubagentRun>()
-  const { onToolCallUpdated, onDecisionSubmitted } = props
-  const callbacks = { onToolCallUpdated, onDecisionSubmitted }
-  const steps = {
-    trace: agentTrace,
-    toolDetails,
-    subagents,
-    openSubagent,
-    onOpenSubagentChange,
-    ...callbacks,
-  }
   const held = useMemo(
     () => heldToolDetails({ toolDetails, agentTrace, isStreaming }),
     [isStreaming, toolDetails, agentTrace],
   )
   const drawHeld = (isDecided: boolean) => {
     const shown = held.filter(({ policy }) => (policyStatusRank(policy!.status) === 3) === isDecided)
-    return (
-      shown.length > 0 && (
-        <ToolDetailsPanel toolDetails={shown} timestamp={msg.timestamp} {...{ orgUsers, ...callbacks }} />
-      )
-    )
+    return shown.length > 0 && <ToolDetailsPanel toolDetails={shown} timestamp={msg.timestamp} />
   }
   const renderNarration = useCallback<RenderNarration>(
     (narration, { streaming }) =>
@@ -172,7 +151,8 @@ function AgentBody({ msg, content, options, ...props }: AgentBodyProps) {
       {/* The answer follows from it. */}
       {drawHeld(true)}
       <AgentStepsPanel
-        {...steps}
+        {...{ toolDetails, subagents, openSubagent, onOpenSubagentChange }}
+        trace={agentTrace}
         isActive={isStreaming}
         hasMessageContent={text.trim() !== ''}
         tailText={text}
@@ -202,7 +182,7 @@ function AgentBody({ msg, content, options, ...props }: AgentBodyProps) {
   )
 }
 
-function PersonBody({ msg, content, options, orgUsers = NOBODY }: AgentBodyProps) {
+function PersonBody({ msg, content, options, orgUsers }: BodyProps) {
   const { text, selection, selectionImageKey } = content
   return (
     <>
@@ -215,8 +195,7 @@ function PersonBody({ msg, content, options, orgUsers = NOBODY }: AgentBodyProps
   )
 }
 
-export const MessageBody = memo((props: MessageBodyProps) => {
-  const { msg, orgUsers, integrationConnections, connectionLogoLookup } = props
+export const MessageBody = memo(({ msg, orgUsers }: MessageBodyProps) => {
   const isStreaming = Boolean(msg.isStreaming)
   // What an agent hands over while the conversation is open opens by itself; what is read of old doesn't.
   const [wasStreaming, setWasStreaming] = useState(isStreaming)
@@ -226,14 +205,8 @@ export const MessageBody = memo((props: MessageBodyProps) => {
   const messageTimestamp = begunAt.get(msg.id) ?? msg.timestamp.getTime()
 
   const options = useMemo<MessageContentOptions>(
-    () => ({
-      orgUsers,
-      integrationConnections,
-      connectionLogoLookup,
-      messageTimestamp,
-      autoOpenArtifacts: wasStreaming,
-    }),
-    [orgUsers, integrationConnections, connectionLogoLookup, messageTimestamp, wasStreaming],
+    () => ({ orgUsers, messageTimestamp, autoOpenArtifacts: wasStreaming }),
+    [orgUsers, messageTimestamp, wasStreaming],
   )
   const { media, isUser } = msg
   const message = !isUser && msg.status === 'paused' && !isStreaming ? wordsSoFar(msg) : msg.message
@@ -246,5 +219,5 @@ export const MessageBody = memo((props: MessageBodyProps) => {
     )
   }
   const Body = isUser ? PersonBody : AgentBody
-  return <Body {...props} content={content} options={options} />
+  return <Body {...{ msg, orgUsers, content, options }} />
 })

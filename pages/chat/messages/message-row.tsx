@@ -17,7 +17,7 @@ import { useProfilePopover } from '../place/profile-popover'
 import type { ChatMessage } from '../engine/message/chat-message'
 import { recentlyFinishedStreaming } from '../markup/revealed-text'
 import { AGENT_REACTIONS, MessageActionBar } from './message-action-bar'
-import { MessageBody, type MessageBodyProps } from './message-body'
+import { MessageBody } from './message-body'
 import { MessageBoundary } from './message-boundary'
 import { MessageReactions } from './message-reactions'
 import { type OfferedActions, rowActions } from './row-actions'
@@ -26,7 +26,6 @@ export type RowHover = 'bleed' | 'inset'
 
 /** What the rows of a list share. Its functions stay the same ones while the list stands. */
 export interface RowHost {
-  bodyProps: Omit<MessageBodyProps, 'msg'>
   orgUsers: readonly OrgUser[]
   rowHover: RowHover
   timeZone: string
@@ -201,7 +200,7 @@ function RowFurniture({
 
 export const MessageRow = memo((props: MessageRowProps) => {
   const { message, senderName, isFirst, isHighlighted, isEditing, replyCount } = props
-  const { bodyProps, rowHover, timeZone } = useContext(RowHostContext)!
+  const { orgUsers, rowHover, timeZone } = useContext(RowHostContext)!
   const [isAwake, setIsAwake] = useState(false)
   /** A click leaves the focus behind, too, but whoever uses the pointer has moved on. */
   const [hasKeyFocus, setHasKeyFocus] = useState(false)
@@ -272,7 +271,7 @@ export const MessageRow = memo((props: MessageRowProps) => {
         )}
         <div className={cn('flex flex-col gap-2', messageTextClass, isUser && typedLinesClass)}>
           <MessageBoundary message={message}>
-            <MessageBody {...bodyProps} msg={message} />
+            <MessageBody msg={message} orgUsers={orgUsers} />
           </MessageBoundary>
         </div>
         <RowFurniture

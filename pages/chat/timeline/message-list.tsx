@@ -12,11 +12,9 @@ import {
 } from '@/core/markup/pii'
 import { messageToPlainText } from '@/core/markup/plain-text'
 import type { MessageLinkTarget } from '@/core/paths'
-import type { OrgUser, ToolCallPolicy } from '@/core/records'
+import type { OrgUser } from '@/core/records'
 import { formatDayLabel, formatTime, resolveTimeZone } from '@/core/time-text'
-import { useLatest, useSteady } from '@/core/use-latest'
-import { useIntegrationConnections } from '@/integrations/use-integration-connections'
-import { useIntegrationLogos } from '@/integrations/use-integration-logos'
+import { useLatest } from '@/core/use-latest'
 import { cn } from '@/ui/cn'
 import { findOrgUser, listOrgGroups, orgUserDisplayName } from '@/ui/members'
 import { conversationWidthClass } from '@/ui/page-layout'
@@ -57,8 +55,6 @@ export interface MessageListProps {
   /** As it was when the conversation was opened. */
   lastReadAt?: string | null | undefined
   highlightMessageId?: string | null | undefined
-  onToolCallUpdated?: ((policy: ToolCallPolicy) => void) | undefined
-  onDecisionSubmitted?: (() => void) | undefined
   rowHover?: RowHover
   groupMentionNotices?: readonly GroupMentionNotice[]
   onDismissGroupMentionNotice?: ((messageId: string) => void) | undefined
@@ -183,40 +179,15 @@ export function MessageList(props: MessageListProps) {
   const canDiscuss = Boolean(props.onStartDiscussion)
   const isPeopleChat = isDm || isTopic
 
-  const onToolCallUpdated = useSteady(props.onToolCallUpdated)
-  const onDecisionSubmitted = useSteady(props.onDecisionSubmitted)
-  const { connections: integrationConnections } = useIntegrationConnections()
-  const { getLogo: connectionLogoLookup } = useIntegrationLogos()
   const host = useMemo<RowHost>(
     () => ({
-      bodyProps: {
-        integrationConnections,
-        connectionLogoLookup,
-        orgUsers,
-        onToolCallUpdated,
-        onDecisionSubmitted,
-      },
       orgUsers,
       rowHover,
       timeZone,
       offered: { currentUserId, isPeopleChat, canReact, canEdit, canDiscuss },
       ...actions,
     }),
-    [
-      integrationConnections,
-      connectionLogoLookup,
-      orgUsers,
-      currentUserId,
-      onToolCallUpdated,
-      onDecisionSubmitted,
-      rowHover,
-      timeZone,
-      isPeopleChat,
-      canReact,
-      canEdit,
-      canDiscuss,
-      actions,
-    ],
+    [orgUsers, currentUserId, rowHover, timeZone, isPeopleChat, canReact, canEdit, canDiscuss, actions],
   )
 
   if (rows.length === 0 && !isProcessing) {

@@ -8,7 +8,7 @@ import { MessageBoundary } from '../messages/message-boundary'
 import { RowHostContext } from '../messages/message-row'
 
 export function StandingRow({ message }: { message: ChatMessage }) {
-  const { bodyProps, orgUsers, offered, timeZone } = useContext(RowHostContext)!
+  const { orgUsers, offered, timeZone } = useContext(RowHostContext)!
   const { id, jamRecord, toolDetails, timestamp } = message
   return (
     // As far in as the text of other rows.
@@ -27,9 +27,6 @@ export function StandingRow({ message }: { message: ChatMessage }) {
               toolDetails?.length ? toolDetails : [{ name: message.message.replace('Used tools: ', '') }]
             }
             timestamp={timestamp}
-            orgUsers={orgUsers}
-            onToolCallUpdated={bodyProps.onToolCallUpdated}
-            onDecisionSubmitted={bodyProps.onDecisionSubmitted}
           />
         )}
       </MessageBoundary>

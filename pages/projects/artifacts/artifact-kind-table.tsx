@@ -75,14 +75,9 @@ function settle(conflict: FileConflict, projectId: string) {
 
 const MARKDOWN: ArtifactKind = {
   badge: 'Markdown',
-  content: (artifact, projectId) => (
+  content: (artifact) => (
     <div className="size-full overflow-y-auto px-6 py-4">
-      <MarkdownContent
-        key={versionOf(artifact)}
-        artifactsEnabled={false}
-        projectId={projectId}
-        sessionId={artifact.fileSessionId}
-      >
+      <MarkdownContent key={versionOf(artifact)} artifactsEnabled={false}>
         {artifact.content}
       </MarkdownContent>
     </div>

@@ -122,9 +122,7 @@ export function ProjectInstructionsPanel({ projectId }: { projectId: string }) {
       ) : (
         <div className="min-h-0 flex-1 overflow-y-auto px-6 py-4">
           {draft.trim() ? (
-            <MarkdownContent artifactsEnabled={false} projectId={projectId}>
-              {draft}
-            </MarkdownContent>
+            <MarkdownContent artifactsEnabled={false}>{draft}</MarkdownContent>
           ) : (
             <p className="text-muted-foreground">No instructions yet.</p>
           )}

@@ -135,7 +135,7 @@ export function PullRequestPanel({ projectId, sessionId, onClose }: PullRequestP
           Loading pull request…
         </output>
       ) : (
-        <Contents description={description} projectId={projectId} {...data} />
+        <Contents description={description} {...data} />
       )}
       <footer className="flex flex-wrap justify-end gap-2 border-t px-4 py-2">
         {isMerged && (
@@ -174,10 +174,9 @@ const Section = ({ title, children }: { title: string; children: ReactNode }) =>
 
 interface ContentsProps extends Partial<SessionPullRequest> {
   description: string
-  projectId: string
 }
 
-function Contents({ description, projectId, files = [], commits = [], commitsError }: ContentsProps) {
+function Contents({ description, files = [], commits = [], commitsError }: ContentsProps) {
   const [tab, setTab] = useState<'description' | 'files'>('description')
   return (
     <Tabs value={tab} onValueChange={setTab} className="flex-1">
@@ -189,9 +188,7 @@ function Contents({ description, projectId, files = [], commits = [], commitsErr
         <div className="flex flex-col gap-5">
           <Section title="Description">
             {description ? (
-              <MarkdownContent artifactsEnabled={false} projectId={projectId}>
-                {description}
-              </MarkdownContent>
+              <MarkdownContent artifactsEnabled={false}>{description}</MarkdownContent>
             ) : (
               <p className="text-muted-foreground">No description</p>
             )}
