@@ -81,12 +81,13 @@ export const accessStatus = ({ access_request, workflow_key }: InboxItemDetails)
   access_request?.status || (workflow_key === GRANTED ? 'approved' : 'pending')
 
 /** The integration and the request that a decision would be about; nothing when there is none to make. */
-export function openAccessRequest(details: InboxItemDetails): { integrationId: string; id: Text } | null {
+export function openAccessRequest(details: InboxItemDetails): { integrationId: string; id: string } | null {
   const { kind, workflow_key, access_request, payload } = details
   const integrationId = access_request?.integration_id || payload?.integration_id
+  const id = access_request?.id || payload?.request_id
   const isOpen =
     kind === 'integration_access' && workflow_key !== GRANTED && accessStatus(details) === 'pending'
-  return isOpen && integrationId ? { integrationId, id: access_request?.id || payload?.request_id } : null
+  return isOpen && integrationId && id ? { integrationId, id } : null
 }
 
 const RUN_SUBJECTS = { done: 'Run completed', stopped: 'Run failed' }

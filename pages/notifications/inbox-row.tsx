@@ -1,21 +1,20 @@
-import { memo, useState } from 'react'
+import { memo } from 'react'
 import { useNavigate } from 'react-router'
 import { useNow } from '@/core/clock'
 import type { InboxItemDetails } from '@/core/endpoints/notifications'
 import { formatRelativeAge } from '@/core/time-text'
-import { openJamPopup } from '@/jam/call-windows'
 import { Button } from '@/ui/button'
 import { cn } from '@/ui/cn'
 import { Skeleton } from '@/ui/skeleton'
 import { markNotificationRead } from './inbox'
-import { firstArgumentLabel, inboxItemResolutionLabel, isInboxItemActionable, isJamItem } from './inbox-item'
+import { DecisionButtons, useInboxDecisions, useJoinJam } from './inbox-decisions'
+import { firstArgumentLabel, inboxItemResolutionLabel, isInboxItemActionable } from './inbox-item'
 import { InboxRowIcon } from './inbox-row-icon'
 import type { InboxNotification } from './notification-body'
 import { isRunFailedNotification } from './notification-kinds'
 import { notificationMessagePath } from './notification-routes'
 import { inboxRowText, type Names } from './notification-texts'
 import { useNotificationUiStore } from './notification-ui'
-import { type InboxDecision, useInboxDecision } from './use-inbox-decision'
 
 const MINUTE = 60_000
 
@@ -135,48 +134,28 @@ interface RowActionsProps {
 }
 
 function RowActions({ notification, details, onAnswer }: RowActionsProps) {
-  const { mutate, isPending, variables, error } = useInboxDecision(notification.id, details)
-  const [isJamRefused, setJamRefused] = useState(false)
-  const { kind, payload, snapshot } = details
-  const may = (action: string) =>
-    kind === 'integration_access' || (kind === 'approval' && snapshot?.viewer_actions.includes(action))
-
-  const join = () => {
-    const { target_type: type, target_id: id } = payload ?? {}
-    if ((type !== 'topic' && type !== 'dm') || !id) return
-    const isOpen = openJamPopup(type, id) !== null
-    setJamRefused(!isOpen)
-    if (isOpen) readIfUnread(notification)
-  }
-
-  const decision = (which: InboxDecision, text: string) => (
-    <Button
-      size="sm"
-      variant={which === 'approve' ? 'primary' : 'secondary'}
-      busy={isPending && variables === which}
-      disabled={isPending && variables !== which}
-      onClick={() => mutate(which)}
-    >
-      {text}
-    </Button>
-  )
+  const { decisions, error, ...deciding } = useInboxDecisions(notification.id, details)
+  const jam = useJoinJam(details, () => readIfUnread(notification))
+  const offered = decisions
+    .filter(({ action }) => action !== 'allow_always')
+    .map((decision) => ({ ...decision, text: decision.action === 'approve' ? 'Approve' : 'Deny' }))
+    .toReversed()
   return (
     <div className="relative flex flex-wrap items-center gap-2 pl-12">
-      {kind === 'ask' && (
+      {details.kind === 'ask' && (
         <Button size="sm" variant="primary" onClick={onAnswer}>
           Answer
         </Button>
       )}
-      {isJamItem(details) && (
-        <Button size="sm" variant="primary" onClick={join}>
+      {jam.join && (
+        <Button size="sm" variant="primary" onClick={jam.join}>
           Join jam
         </Button>
       )}
-      {may('allow') && decision('approve', 'Approve')}
-      {may('reject') && decision('deny', 'Deny')}
-      {(error || isJamRefused) && (
+      <DecisionButtons size="sm" decisions={offered} {...deciding} />
+      {(error || jam.error) && (
         <p role="alert" className="text-sm text-danger">
-          {error ? "Couldn't save that. Try again." : 'Allow pop-ups to join jams.'}
+          {error ? "Couldn't save that. Try again." : jam.error}
         </p>
       )}
     </div>

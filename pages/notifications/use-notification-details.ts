@@ -10,7 +10,7 @@ import { useInvalidateNotifications } from './inbox'
 import { fetchDetails } from './inbox-sections'
 import type { InboxNotification } from './notification-body'
 
-type Told = Pick<InboxItemDetails, 'snapshot' | 'access_request'>
+export type Told = Pick<InboxItemDetails, 'snapshot' | 'access_request'>
 
 /** What a decision has answered is newer than details that don't know of it. */
 function withTold(details: InboxItemDetails, { snapshot, access_request }: Told = {}): InboxItemDetails {
@@ -19,10 +19,20 @@ function withTold(details: InboxItemDetails, { snapshot, access_request }: Told 
   return { ...details, ...(isNewer && { snapshot }), ...(isDecided && { access_request }) }
 }
 
+/** Takes what a decision has answered, and has the inbox ask anew how things stand. */
+export function useTellDetails(notificationId: string): (news: Told) => Promise<void> {
+  const { activeWorkspaceId } = useAuth()
+  const invalidate = useInvalidateNotifications()
+  return (news) => {
+    const queryKey = queryKeys.notifications.item(activeWorkspaceId, notificationId)
+    queryClient.patch(queryKey, (known) => withTold(known, news))
+    return invalidate()
+  }
+}
+
 /** How the thing stands that a notification tells of, with what the user's own decisions have made of it. */
 export function useNotificationDetails(notification: InboxNotification) {
   const { activeWorkspaceId } = useAuth()
-  const invalidate = useInvalidateNotifications()
   const queryKey = queryKeys.notifications.item(activeWorkspaceId, notification.id)
   const { data: details = {}, isLoading } = useWorkspaceQuery({
     queryKey: () => queryKey,
@@ -31,11 +41,7 @@ export function useNotificationDetails(notification: InboxNotification) {
       withTold((await fetchDetails(notification)) ?? {}, queryClient.getQueryData(queryKey)),
     staleTime: 0,
   })
-  const tell = (news: Told) => {
-    queryClient.patch(queryKey, (known) => withTold(known, news))
-    return invalidate()
-  }
-  return { details, isLoading, tell }
+  return { details, isLoading }
 }
 
 /** The names of the project and the thread to which a notification belongs, as far as they can be read. */
