@@ -38,11 +38,10 @@ interface FlowArtifactWorkspaceProps {
   flowId: string
   /** A new one means that the flow has changed. */
   revision?: number
-  className?: string
 }
 
 /** A flow as it shows beside a conversation: what it does, step by step, with nothing to change. */
-export function FlowArtifactWorkspace({ flowId, revision = 0, className }: FlowArtifactWorkspaceProps) {
+export function FlowArtifactWorkspace({ flowId, revision = 0 }: FlowArtifactWorkspaceProps) {
   const {
     data: flow,
     isPending,
@@ -72,10 +71,9 @@ export function FlowArtifactWorkspace({ flowId, revision = 0, className }: FlowA
       ? findNode(store.graph, store.selectedNodeId)
       : undefined,
   )
-  const frame = className ?? frameClass
   if (isPending)
     return (
-      <div className={cn(frame, 'gap-3 p-4')}>
+      <div className={cn(frameClass, 'gap-3 p-4')}>
         <Skeleton className="h-6 w-2/5" />
         <Skeleton className="h-4 w-3/5" />
         <Skeleton className="min-h-50 flex-1" />
@@ -83,12 +81,12 @@ export function FlowArtifactWorkspace({ flowId, revision = 0, className }: FlowA
     )
   if (!flow)
     return (
-      <div className={frame}>
+      <div className={frameClass}>
         <p className="m-auto p-6 text-muted-foreground">Could not load this flow.</p>
       </div>
     )
   return (
-    <div className={frame}>
+    <div className={frameClass}>
       {selected ? (
         <StepView flowId={flowId} node={selected} />
       ) : (

@@ -24,18 +24,18 @@ function onTheWay(from: Point, to: Point, length: number): Point {
 
 const at = ({ x, y }: Point): string => `${x},${y}`
 
-function corner(from: Point, bend: Point, to: Point, most: number): string {
+function corner(from: Point, bend: Point, to: Point): string {
   const [before, after] = [distance(from, bend), distance(bend, to)]
-  const radius = Math.min(most, before / 2, after / 2)
+  const radius = Math.min(EDGE_RADIUS, before / 2, after / 2)
   const isStraight = Math.abs(distance(from, to) - before - after) < 0.01
   if (isStraight || radius < 1) return `L ${at(bend)}`
   return `L ${at(onTheWay(bend, from, radius))} Q ${at(bend)} ${at(onTheWay(bend, to, radius))}`
 }
 
 /** From the first point to the last, around those between them. */
-function roundedPath(points: readonly Point[], radius: number): string {
+function roundedPath(points: readonly Point[]): string {
   const way = points.filter((point, place) => place === 0 || !isSamePlace(point, points[place - 1]!))
-  const bends = way.slice(1, -1).map((bend, place) => corner(way[place]!, bend, way[place + 2]!, radius))
+  const bends = way.slice(1, -1).map((bend, place) => corner(way[place]!, bend, way[place + 2]!))
   return [`M ${at(way[0]!)}`, ...bends, `L ${at(points.at(-1)!)}`].join(' ')
 }
 
@@ -43,71 +43,62 @@ function roundedPath(points: readonly Point[], radius: number): string {
 const turned = (point: Point, direction: LayoutDirection): Point =>
   direction === 'LR' ? point : { x: point.y, y: point.x }
 
-/** Of points that were turned. */
-const edgePath = (
-  points: readonly Point[],
-  label: Point,
+interface Way {
+  /** Between the two ends. */
+  bends: Point[]
+  label: Point
+}
+
+/** `plan` draws an edge of a flow that runs across. */
+function edgePath(
+  source: Point,
+  target: Point,
   direction: LayoutDirection,
-  radius: number,
-): EdgePath => ({
-  path: roundedPath(
-    points.map((point) => turned(point, direction)),
-    radius,
-  ),
-  label: turned(label, direction),
-})
+  plan: (from: Point, to: Point) => Way,
+): EdgePath {
+  const [from, to] = [turned(source, direction), turned(target, direction)]
+  const { bends, label } = plan(from, to)
+  return {
+    path: roundedPath([from, ...bends, to].map((point) => turned(point, direction))),
+    label: turned(label, direction),
+  }
+}
 
 const SHORTEST_LABEL_WAY = 20
 const LABEL_SHARE = 0.35
 
+/** Near the beginning of a straight way. */
+const labelBetween = (start: number, end: number): number =>
+  start + Math.max(SHORTEST_LABEL_WAY, LABEL_SHARE * (end - start))
+
 /** Leaves the step straight, goes to the height of the branch, and on to its first step. */
-export function fanPath(
-  source: Point,
-  target: Point,
-  direction: LayoutDirection,
-  stem = EDGE_STEM,
-  radius = EDGE_RADIUS,
-): EdgePath {
-  const [from, to] = [turned(source, direction), turned(target, direction)]
-  const bend = from.x + stem
-  const points = [from, { x: bend, y: from.y }, { x: bend, y: to.y }, to]
-  const label = { x: bend + Math.max(SHORTEST_LABEL_WAY, LABEL_SHARE * (to.x - bend)), y: to.y }
-  return edgePath(points, label, direction, radius)
-}
+export const fanPath = (source: Point, target: Point, direction: LayoutDirection): EdgePath =>
+  edgePath(source, target, direction, (from, to) => {
+    const x = from.x + EDGE_STEM
+    return {
+      bends: [from, to].map(({ y }) => ({ x, y })),
+      label: { x: labelBetween(x, to.x), y: to.y },
+    }
+  })
 
 /** Stays at its own height until all come together. */
-export function joinPath(
-  source: Point,
-  target: Point,
-  direction: LayoutDirection,
-  stem = EDGE_STEM,
-  radius = EDGE_RADIUS,
-): EdgePath {
-  const [from, to] = [turned(source, direction), turned(target, direction)]
-  const bend = to.x - stem
-  const points = [from, { x: bend, y: from.y }, { x: bend, y: to.y }, to]
-  return edgePath(points, { x: (from.x + bend) / 2, y: from.y }, direction, radius)
-}
+export const joinPath = (source: Point, target: Point, direction: LayoutDirection): EdgePath =>
+  edgePath(source, target, direction, (from, to) => {
+    const x = to.x - EDGE_STEM
+    return { bends: [from, to].map(({ y }) => ({ x, y })), label: { x: (from.x + x) / 2, y: from.y } }
+  })
 
 /** The way of a branch without steps: past those of the other branches, at its own height. */
-export function lanePath(
-  source: Point,
-  target: Point,
-  lane: number,
-  direction: LayoutDirection,
-  stem = EDGE_STEM,
-  radius = EDGE_RADIUS,
-): EdgePath {
-  const [from, to] = [turned(source, direction), turned(target, direction)]
-  const [out, back] = [from.x + stem, to.x - stem]
-  const points = [
-    from,
-    { x: out, y: from.y },
-    { x: out, y: lane },
-    { x: back, y: lane },
-    { x: back, y: to.y },
-    to,
-  ]
-  const label = { x: out + Math.max(SHORTEST_LABEL_WAY, LABEL_SHARE * (back - out)), y: lane }
-  return edgePath(points, label, direction, radius)
-}
+export const lanePath = (source: Point, target: Point, lane: number, direction: LayoutDirection): EdgePath =>
+  edgePath(source, target, direction, (from, to) => {
+    const [out, back] = [from.x + EDGE_STEM, to.x - EDGE_STEM]
+    return {
+      bends: [
+        { x: out, y: from.y },
+        { x: out, y: lane },
+        { x: back, y: lane },
+        { x: back, y: to.y },
+      ],
+      label: { x: labelBetween(out, back), y: lane },
+    }
+  })

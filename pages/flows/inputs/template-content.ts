@@ -25,7 +25,7 @@ function chainTag(expression: string): string {
 }
 
 /** One letter to whoever writes, and a button for whoever changes it. */
-export function createVariableChip(expression: string, graph: FlowGraph | null): HTMLElement {
+export function createVariableChip(expression: string, graph: FlowGraph): HTMLElement {
   const { path } = splitVariableExpression(expression)
   const { primary, secondary } = variableChipLabel(path, { graph })
   // Of "random.int(1,100)" the path alone doesn't tell where it comes from.
@@ -78,7 +78,7 @@ export function holdLastLine(editor: HTMLElement): void {
 export function renderTemplateIntoEditor(
   editor: HTMLElement,
   template: string,
-  graph: FlowGraph | null,
+  graph: FlowGraph,
   isMultiline: boolean,
 ): void {
   editor.replaceChildren(

@@ -29,8 +29,6 @@ interface FlowCodeEditorProps {
   nodeId: string
   value: string
   onChange: (script: string) => void
-  /** In pixels. */
-  height?: number
 }
 
 interface Inserter {
@@ -39,7 +37,7 @@ interface Inserter {
 }
 
 /** Writes the script of a step. It knows what earlier steps hand on. */
-export function FlowCodeEditor({ nodeId, value, onChange, height = 240 }: FlowCodeEditorProps) {
+export function FlowCodeEditor({ nodeId, value, onChange }: FlowCodeEditorProps) {
   const variables = useCodeVariables(nodeId)
   const isReadOnly = useFlowBuilderStore((state) => state.readOnly)
   const [isPickerOpen, setPickerOpen] = useState(false)
@@ -86,7 +84,7 @@ export function FlowCodeEditor({ nodeId, value, onChange, height = 240 }: FlowCo
         </Popover>
       </div>
       <div className="overflow-hidden rounded-lg border border-border-control focus-within:border-ring">
-        <CodeEditorFrame style={{ height }}>
+        <CodeEditorFrame style={{ height: 240 }}>
           {(api) => (
             <ScriptEditor
               api={api}

@@ -33,14 +33,11 @@ const flowTriggerApi = {
 
 const FRESH_MS = 60_000
 
-export const useConnectedActions = <Selected = FlowActionProvider[]>(
-  select?: (apps: FlowActionProvider[]) => Selected,
-) =>
+export const useConnectedActions = () =>
   useWorkspaceQuery({
     queryKey: queryKeys.integrations.connectedActions,
     queryFn: () => flowActionApi.listConnected(),
     staleTime: FRESH_MS,
-    ...(select && { select }),
   })
 
 export const useConnectedTriggers = () =>

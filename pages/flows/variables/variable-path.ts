@@ -101,14 +101,14 @@ export function setIndexSegment(path: string, position: number, index: number): 
 }
 
 /** What a step is called in labels. The trigger also goes by the word that paths use for it. */
-export function flowNodeDisplayName(graph: FlowGraph | null | undefined, id: string): string {
+export function flowNodeDisplayName(graph: FlowGraph | undefined, id: string): string {
   if (!graph) return id
   const node = graph.nodes.find((node) => (id === 'trigger' ? isTrigger(node) : node.id === id))
   return textValue(node?.name) ?? (id === 'trigger' ? 'Trigger' : id)
 }
 
 interface LabelOptions {
-  graph?: FlowGraph | null | undefined
+  graph?: FlowGraph | undefined
   /** The name of the step, where the caller knows it. */
   group?: string | undefined
 }

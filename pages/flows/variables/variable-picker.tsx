@@ -1,7 +1,6 @@
 import { countText } from '@/core/count-text'
 import { useMemo, useRef, useState } from 'react'
 import { Badge } from '@/ui/badge'
-import { cn } from '@/ui/cn'
 import { enterFirstRow, RowList, rowMark } from '@/ui/row-list'
 import { SearchInput } from '@/ui/search-input'
 import { useGrowingList } from '@/ui/use-growing-list'
@@ -15,7 +14,6 @@ interface VariablePickerProps {
   /** Whether the choice goes into a template or into a script. */
   mode?: Mode
   onSelect: (variable: FlowVariable) => void
-  className?: string
 }
 
 const holds = (query: string) => (text: string | undefined) => text?.toLowerCase().includes(query) ?? false
@@ -34,7 +32,7 @@ function filterGroups(groups: VariableGroup[], query: string): VariableGroup[] {
 }
 
 /** All values that a step may read: their sources at the left, the fields of one at the right. */
-export function VariablePicker({ options, mode = 'template', onSelect, className }: VariablePickerProps) {
+export function VariablePicker({ options, mode = 'template', onSelect }: VariablePickerProps) {
   const [search, setSearch] = useState('')
   const [chosenKey, setChosenKey] = useState<string>()
   const query = search.trim().toLowerCase()
@@ -43,7 +41,7 @@ export function VariablePicker({ options, mode = 'template', onSelect, className
   const results = useRef<HTMLDivElement>(null)
   const chosen = shown.find(({ key }) => key === chosenKey) ?? shown[0]
   return (
-    <div className={cn('flex h-88 w-md max-w-full flex-col', className)}>
+    <div className="flex h-88 w-md max-w-full flex-col">
       <SearchInput
         className="border-b border-border p-2"
         value={search}
@@ -62,7 +60,7 @@ export function VariablePicker({ options, mode = 'template', onSelect, className
             aria-label="Sources"
             className="w-46 shrink-0 overflow-y-auto border-r border-border p-1 outline-none"
           >
-            {shown.map(({ key, title, nodeType, options: [first], options: { length } }) => (
+            {shown.map(({ key, title, nodeType, options: { length } }) => (
               <div key={key} {...rowMark}>
                 <button
                   type="button"
@@ -72,7 +70,7 @@ export function VariablePicker({ options, mode = 'template', onSelect, className
                   onClick={() => setChosenKey(key)}
                   className="flex h-8 w-full items-center gap-2 rounded-md px-2 text-left text-sm hover:bg-hover aria-current:bg-selected"
                 >
-                  <VariableSourceIcon nodeType={nodeType} nodeId={key} path={first?.path} />
+                  <VariableSourceIcon nodeType={nodeType} nodeId={key} />
                   <span className="min-w-0 flex-1 truncate">{title}</span>
                   <span className="text-xs text-muted-foreground tabular-nums">{length}</span>
                 </button>
@@ -104,7 +102,7 @@ interface GroupFieldsProps {
 function GroupFields({ group, isSearched, mode, onSelect }: GroupFieldsProps) {
   const { key, title, nodeType, options } = group
   const { drawn, onScroll } = useGrowingList(options.length)
-  const source = { nodeType, nodeId: key, path: options[0]?.path }
+  const source = { nodeType, nodeId: key }
   return (
     <RowList
       aria-label={title}

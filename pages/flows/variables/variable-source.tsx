@@ -7,14 +7,13 @@ import type { FlowNodeStyle } from '../steps/step-kind'
 import { flowNodeStyle } from '../steps/step-kinds'
 import { parseVariablePath } from './variable-path'
 
+/** A variable of the catalogue names its step; what stands in a text only has its path. */
 interface VariableSource {
   nodeType?: string | undefined
   nodeId?: string | undefined
   path?: string | undefined
-  graph?: FlowGraph | null | undefined
+  graph?: FlowGraph | undefined
 }
-
-const SOURCE_IDS: readonly (string | undefined)[] = ['__utils__', '__loop__', '__input__']
 
 const SOURCE_OF_KIND = {
   builtin: '__utils__',
@@ -27,21 +26,19 @@ const SOURCE_OF_KIND = {
 }
 
 /** How the place looks where a value comes from. */
-export function variableSourceStyle({ nodeType, nodeId, path, graph }: VariableSource): FlowNodeStyle {
-  const typeOf = (id = '') => graph && findNode(graph, id)?.type
-  if (nodeType) return flowNodeStyle(SOURCE_IDS.includes(nodeId) ? nodeId : nodeType)
-  if (path) {
-    const ref = parseVariablePath(path)
-    const source = ref.kind === 'steps' ? typeOf(ref.nodeId) : SOURCE_OF_KIND[ref.kind]
-    if (source) return flowNodeStyle(source)
-  }
-  return flowNodeStyle(nodeId === 'trigger' ? triggerStep.type : typeOf(nodeId))
+export function variableSourceStyle({ nodeType, nodeId, path = '', graph }: VariableSource): FlowNodeStyle {
+  // What is no step, as "__loop__", has a look of its own.
+  if (nodeId) return flowNodeStyle(nodeId.startsWith('__') ? nodeId : nodeType)
+  const ref = parseVariablePath(path)
+  return flowNodeStyle(
+    ref.kind === 'steps' ? graph && findNode(graph, ref.nodeId)?.type : SOURCE_OF_KIND[ref.kind],
+  )
 }
 
-export function VariableSourceIcon({ className, ...source }: VariableSource & { className?: string }) {
+export function VariableSourceIcon(source: VariableSource) {
   const { icon: Icon, accent } = variableSourceStyle(source)
   return (
-    <span aria-hidden className={cn('grid size-5 shrink-0 place-items-center rounded-md', accent, className)}>
+    <span aria-hidden className={cn('grid size-5 shrink-0 place-items-center rounded-md', accent)}>
       <Icon className="size-3" />
     </span>
   )
