@@ -16,6 +16,7 @@ const BAR_COLORS = {
   failed: 'bg-danger',
   running: 'bg-primary motion-safe:animate-pulse',
   success: 'bg-success',
+  ended: 'bg-border-control',
 }
 
 /** How the last runs went, the latest at the right end. */

@@ -35,8 +35,8 @@ function stepRunStatus(
   if (agent === 'running' && isActive) return 'running'
   if (agent === 'timeout' || agent === 'failed') return 'failed'
   if (result) return result.success === true ? 'success' : 'failed'
-  if (isActive) return run.current_step === nodeName ? 'running' : 'idle'
-  return run.status === 'SUCCESS' || run.status === 'FAILED' ? 'skipped' : 'idle'
+  if (!isActive) return 'skipped'
+  return run.current_step === nodeName ? 'running' : 'idle'
 }
 
 /** Where a step is likely to say what matters. */

@@ -1,13 +1,23 @@
 /** What the screens say of one run of a flow. */
 import type { FlowRun } from '@/core/endpoints/flows'
+import { countText } from '@/core/count-text'
+import { lookUp } from '@/core/look-up'
 import { formatDayLabel, formatShortDateTime, formatTime } from '@/core/time-text'
 
-export function runStatusKey(status: string): 'running' | 'success' | 'failed' {
-  if (status === 'RUNNING') return 'running'
-  return status === 'SUCCESS' ? 'success' : 'failed'
-}
+const STATUS_KEYS = { RUNNING: 'running', SUCCESS: 'success', FAILED: 'failed' } as const
 
-const STATUS_LABELS = { running: 'Run in progress', success: 'Run succeeded', failed: 'Run failed' }
+type RunStatusKey = (typeof STATUS_KEYS)[keyof typeof STATUS_KEYS] | 'ended'
+
+/** A newer service may know other ways to end, which are no failures. */
+export const runStatusKey = (status: string): RunStatusKey =>
+  lookUp<RunStatusKey>(STATUS_KEYS, status) ?? 'ended'
+
+const STATUS_LABELS: Readonly<Record<RunStatusKey, string>> = {
+  running: 'Run in progress',
+  success: 'Run succeeded',
+  failed: 'Run failed',
+  ended: 'Run ended',
+}
 
 export const runStatusLabel = (status: string): string => STATUS_LABELS[runStatusKey(status)]
 
@@ -28,10 +38,8 @@ export function formatRunDuration({ started_at, finished_at }: Pick<FlowRun, 'st
   return minutes < 60 ? `${minutes}m ${seconds % 60}s` : `${Math.floor(minutes / 60)}h ${minutes % 60}m`
 }
 
-export function runStepCountLabel({ output }: Pick<FlowRun, 'output'>): string {
-  const count = output?.length ?? 0
-  return `${count} ${count === 1 ? 'step' : 'steps'}`
-}
+export const runStepCountLabel = ({ output }: Pick<FlowRun, 'output'>): string =>
+  countText(output?.length ?? 0, 'step')
 
 export const failedStepName = ({ status, output }: Pick<FlowRun, 'status' | 'output'>): string | null =>
   (status === 'FAILED' && output?.find(({ success }) => !success)?.step_name) || null

@@ -33,6 +33,7 @@ describe('the card of a step', () => {
     ],
     ['says that it runs', run({ status: 'RUNNING', current_step: 'Read' }), { status: 'running' }],
     ['says that the run never came to it', run({}), { status: 'skipped' }],
+    ['knows of other ways to end', run({ status: 'CANCELLED' }), { status: 'skipped' }],
     [
       'shows what an agent writes',
       run({
@@ -115,10 +116,11 @@ describe('a run', () => {
     expect(formatRunStart(run({ started_at: '2026-01-02T12:00:00Z' }))).toMatch(/2/)
     vi.useRealTimers()
     expect(formatRunDuration(run({ started_at: '', finished_at: '2026-03-02T08:00:00Z' }))).toBe('')
-    expect(['RUNNING', 'SUCCESS', 'ODD'].map(runStatusLabel)).toEqual([
+    expect(['RUNNING', 'SUCCESS', 'FAILED', 'CANCELLED'].map(runStatusLabel)).toEqual([
       'Run in progress',
       'Run succeeded',
       'Run failed',
+      'Run ended',
     ])
     expect([run({}), run({ output: [result('a')] })].map(runStepCountLabel)).toEqual(['0 steps', '1 step'])
     const output = [result('a'), result('b', { success: false })]

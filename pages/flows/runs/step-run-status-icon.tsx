@@ -6,7 +6,7 @@ import type { StepRunState } from './node-run-status'
 const circle =
   'grid size-4 shrink-0 place-items-center rounded-full text-surface-main [&_svg]:size-2.5 [&_svg]:stroke-3'
 
-export function StepRunStatusIcon({ status }: { status: StepRunState | undefined }) {
+export function StepRunStatusIcon({ status }: { status: StepRunState | 'ended' | undefined }) {
   switch (status) {
     case undefined:
     case 'idle':
@@ -28,9 +28,10 @@ export function StepRunStatusIcon({ status }: { status: StepRunState | undefined
         </span>
       )
     case 'skipped':
+    case 'ended':
       return (
         <span
-          title="Not reached"
+          title={status === 'ended' ? 'Ended' : 'Not reached'}
           className="size-4 shrink-0 rounded-full ring-1 ring-border-control ring-inset"
         />
       )
