@@ -76,17 +76,21 @@ const draft = {
   warning: null,
 }
 
-it('tells the backend of the branch that is pushed when it refuses the pull request', async () => {
-  vi.stubGlobal('desktopBridge', { gitSessionPushBranch: async () => ({ success: true }) })
-  const { written } = playBackend({
-    'POST /projects/P/git/action': { ok: false, error: 'Not now' },
-    'GET /projects/P/git/sessions/S': { ...session },
-  })
-  await expect(createPullRequest(target, draft)).rejects.toThrow('Not now')
-  expect(written().at(-1)).toBe(
-    'POST /projects/P/git/sessions/S/commit-push {"branch_pushed":true,"head_branch":"fix"}',
-  )
-})
+it.each(['', ', also where the page’s storage is full'])(
+  'tells the backend of the branch that is pushed when it refuses the pull request%s',
+  async (isFull) => {
+    vi.stubGlobal('desktopBridge', { gitSessionPushBranch: async () => ({ success: true }) })
+    const { written } = playBackend({
+      'POST /projects/P/git/action': { ok: false, error: 'Not now' },
+      'GET /projects/P/git/sessions/S': { ...session },
+    })
+    if (isFull) vi.stubGlobal('localStorage', { getItem: localStorage.getItem.bind(localStorage) })
+    await expect(createPullRequest(target, draft)).rejects.toThrow('Not now')
+    expect(written().at(-1)).toBe(
+      'POST /projects/P/git/sessions/S/commit-push {"branch_pushed":true,"head_branch":"fix"}',
+    )
+  },
+)
 
 it('takes the pull request for made whose answer got lost', async () => {
   playBackend({

@@ -6,19 +6,26 @@ import { projectsApi } from '@/core/endpoints/projects'
 import { readStored, writeStored } from '@/core/page-storage'
 import type { GitSessionTarget } from './git-session-target'
 
+/** By session id, for a page whose storage is full. */
+const noted = new Map<string, string>()
+
 const keyOf = (sessionId: string) => `orvel:pushed-branch:${sessionId}`
 
-export const notePush = ({ sessionId }: GitSessionTarget, branchName: string): void =>
+export function notePush({ sessionId }: GitSessionTarget, branchName: string): void {
+  noted.set(sessionId, branchName)
   writeStored('localStorage', keyOf(sessionId), branchName)
+}
 
-export const forgetPush = ({ sessionId }: GitSessionTarget): void =>
+export function forgetPush({ sessionId }: GitSessionTarget): void {
+  noted.delete(sessionId)
   writeStored('localStorage', keyOf(sessionId), null)
+}
 
 /** Answers whether there was anything to tell. */
 export async function tellPush(target: GitSessionTarget): Promise<boolean> {
-  const head_branch = readStored('localStorage', keyOf(target.sessionId))
-  if (!head_branch) return false
   const { projectId, sessionId } = target
+  const head_branch = noted.get(sessionId) ?? readStored('localStorage', keyOf(sessionId))
+  if (!head_branch) return false
   await projectsApi.commitAndPushSession(projectId, sessionId, { branch_pushed: true, head_branch })
   forgetPush(target)
   return true
