@@ -23,6 +23,9 @@ it('commits and pushes what an agent wrote on this machine', async () => {
   const projectPath = `/api/projects/${projectId}`
   const { body: thread } = await workspace.call(`${projectPath}/threads`, yara, { agent_type: 'local' })
   const { session_id: sessionId } = thread
+  // The thread's page looks at its session before anything is written there.
+  const session = `${projectPath}/git/sessions/${sessionId}`
+  await workspace.call(session, yara)
   const socket = await workspace.listen(yara)
   socket.send({ type: 'subscribe', channel: 'chat', session_id: sessionId })
   socket.send({ type: 'message', session_id: sessionId, content: 'Write “Hello” to docs/hello.md' })
@@ -32,8 +35,8 @@ it('commits and pushes what an agent wrote on this machine', async () => {
   const root = join(desktop.home, '.orvel/workspace', yara.companyId, projectId)
   expect(readFileSync(join(root, '.orvel/worktrees', sessionId, 'docs/hello.md'), 'utf8')).toContain('Hello')
 
-  const session = `${projectPath}/git/sessions/${sessionId}`
   const { branch_name: branchName } = (await workspace.call(session, yara)).body
+  expect(branchName).toBe('orvel/write-hello-to-docs-hello-md')
   const asked = { ...ids, authToken: yara.token, branchName }
   const commit = { ...asked, commitMessage: 'Say hello', authorName: 'Yara', authorEmail: account!.email }
   const answers = await desktop.page.evaluate(

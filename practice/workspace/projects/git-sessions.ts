@@ -72,10 +72,10 @@ function freeBranchName(world: World, sessionId: string, title: string): string 
   return isTaken ? `${name}-${sessionId.slice(0, 6)}` : name
 }
 
-/** The first message tells what the branch is for. On a user's computer it is checked out already. */
-export function nameBranch(world: World, { session_id, agent_type, title }: Conversation): void {
+/** The first message tells what the branch is for. */
+export function nameBranch(world: World, { session_id, title }: Conversation): void {
   const worktree = worktrees(world).get(session_id)
-  if (!worktree || agent_type === 'local' || worktree.commits.length > 0) return
+  if (!worktree || worktree.commits.length > 0) return
   worktree.record.branch_name = freeBranchName(world, session_id, title)
   announceWorktree(world, worktree, 'git_session_status_invalidate')
 }

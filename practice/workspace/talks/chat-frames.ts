@@ -45,7 +45,8 @@ function receiveMessage(world: World, conversation: Conversation, userId: string
   notifyOfMessage(world, conversation, message)
   if (conversation.title === UNNAMED_THREAD && content.trim()) {
     renameConversation(world, conversation, titleOf(content))
-    nameBranch(world, conversation)
+    // Later an agent may have checked the branch out on its user's computer.
+    if (messagesOf(world, conversation).length === 1) nameBranch(world, conversation)
   }
   if (isForAgent) takeNextTurn(world, conversation)
 }
