@@ -39,6 +39,22 @@ it('keeps the sidebar as wide as it was left', async () => {
   await page.getByRole('dialog', { name: 'Recent' }).waitFor()
 })
 
+it('leaves the page its room when it opens the sidebar in a slim window', async () => {
+  const page = await app.enter()
+  await page.setViewportSize({ width: 500, height: 800 })
+  const edges = async () => {
+    const { x, width } = (await page.getByRole('main').boundingBox())!
+    return [x, x + width]
+  }
+  await expect.poll(edges).toEqual([72, 500])
+  await page.getByRole('button', { name: 'Expand sidebar' }).click()
+  await page.getByRole('button', { name: 'Collapse sidebar' }).waitFor()
+  await expect.poll(async () => (await sidebar(page).boundingBox())?.width).toBeGreaterThan(200)
+  expect(await edges()).toEqual([72, 500])
+  await sidebar(page).getByTitle('launch', { exact: true }).click()
+  await page.getByRole('button', { name: 'Expand sidebar' }).waitFor()
+})
+
 it('goes back and forward among its own pages, and lists the latest', async () => {
   const page = await app.enter()
   /** Until the page is there: one that is left before it shows counts as never visited. */

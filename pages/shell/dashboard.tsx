@@ -81,7 +81,7 @@ export function Dashboard() {
           <PageBoundary>
             <WorkspaceRail />
           </PageBoundary>
-          <div className="-ml-px flex min-w-0 flex-1 overflow-clip rounded-tl-xl border-t border-l bg-background">
+          <div className="relative -ml-px flex min-w-0 flex-1 overflow-clip rounded-tl-xl border-t border-l bg-background">
             {hasSidebar && (
               <PageBoundary>
                 <Sidebar workspaceName={workspaceName} onOpenSearch={openSearch} />

@@ -21,8 +21,11 @@ export function useNarrowWindow(): void {
   useSidebarGivesWay()
 }
 
-/** Beside the sidebar, a page would be cut off there. */
+/** There is no room for a page beside the sidebar. */
 const SLIM = '(max-width: 719px)'
+
+/** An open sidebar lies over the page, which keeps its width. */
+export const useIsSlimWindow = (): boolean => useMatches(SLIM)
 
 /**
  * The sidebar leaves its place to a panel, or in a slim window to the page, and gets it back. What the user chose stays
@@ -31,7 +34,7 @@ const SLIM = '(max-width: 719px)'
 function useSidebarGivesWay(): void {
   const { pathname } = useLocation()
   const isNarrow = useMatches(NARROW)
-  const isSlim = useMatches(SLIM)
+  const isSlim = useIsSlimWindow()
   const isBrowserOpen = useBrowserPanelStore(({ open }) => open) && isDesktopApp()
   const hasPanel = useLayoutStore((state) => Boolean(state.panelWidth)) || isBrowserOpen
   const givesWay = isSlim || (hasPanel && isNarrow)

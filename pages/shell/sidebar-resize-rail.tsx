@@ -2,14 +2,16 @@ import { PanelResizeRail } from '@/ui/panel-resize-rail'
 import { usePanelResize } from '@/ui/use-panel-resize'
 import { SIDEBAR_MAX_WIDTH } from '@/workspace/layout-constants'
 import { useLayoutStore } from '@/workspace/layout-store'
+import { useIsSlimWindow } from './narrow-window'
 import { resizeSidebarByKey, sidebarDrag, useSidebarStore } from './sidebar-width'
 
-/** The sidebar's edge. */
+/** The sidebar's edge, where the page begins there. */
 export function SidebarResizeRail() {
   const leadWidth = useLayoutStore((state) => state.leadWidth)
   const { width, isCollapsed, isResizing } = useSidebarStore()
+  const isSlim = useIsSlimWindow()
   const startDrag = usePanelResize(sidebarDrag)
-  if (leadWidth === null) return null
+  if (leadWidth === null || isSlim) return null
   return (
     <PanelResizeRail
       side="left"

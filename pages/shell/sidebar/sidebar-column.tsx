@@ -7,6 +7,7 @@ import {
 } from '@/workspace/layout-constants'
 import { PANEL_WIDTH_TRANSITION_CLASS } from '@/workspace/layout-slots'
 import { useLayoutStore } from '@/workspace/layout-store'
+import { useIsSlimWindow } from '../narrow-window'
 import { useSidebarStore } from '../sidebar-width'
 
 interface SidebarColumnProps {
@@ -26,8 +27,10 @@ export function SidebarColumn({ label, strip, children }: SidebarColumnProps) {
   const collapsedWidth = strip ? SIDEBAR_ICON_STRIP_WIDTH : SIDEBAR_COLLAPSED_WIDTH
   const columnWidth = isHidden ? collapsedWidth : width
 
+  const coversPage = useIsSlimWindow() && !isHidden
+  const widthBeside = coversPage ? 0 : columnWidth
   const { railWidth, setLeadWidth } = useLayoutStore()
-  useLayoutEffect(() => setLeadWidth(railWidth + columnWidth), [setLeadWidth, railWidth, columnWidth])
+  useLayoutEffect(() => setLeadWidth(railWidth + widthBeside), [setLeadWidth, railWidth, widthBeside])
   useLayoutEffect(() => () => setLeadWidth(null), [setLeadWidth])
 
   return (
@@ -35,7 +38,8 @@ export function SidebarColumn({ label, strip, children }: SidebarColumnProps) {
       aria-label={label}
       style={{ width: columnWidth }}
       className={cn(
-        'relative shrink-0 overflow-clip bg-background',
+        'shrink-0 overflow-clip bg-background',
+        coversPage ? 'absolute inset-y-0 left-0 z-30 shadow-overlay' : 'relative',
         columnWidth > 0 && 'border-r',
         !isResizing && PANEL_WIDTH_TRANSITION_CLASS,
       )}

@@ -16,6 +16,7 @@ import { headerTitleClass } from '@/ui/text-styles'
 import { SEARCH_SHORTCUT_LABEL, SIDEBAR_TOGGLE_SHORTCUT_LABEL } from '@/workspace/layout-constants'
 import { PANEL_WIDTH_TRANSITION_CLASS } from '@/workspace/layout-slots'
 import { useLayoutStore } from '@/workspace/layout-store'
+import { useIsSlimWindow } from '../narrow-window'
 import type { NavigationHistory } from '../navigation-history'
 import { toggleSidebar, useIsSidebarCollapsed, useSidebarStore } from '../sidebar-width'
 import { NotificationBell } from './notification-bell'
@@ -106,14 +107,15 @@ function SidebarToggle() {
 function LeadCluster({ hasSidebar, children }: { hasSidebar: boolean; children: ReactNode }) {
   const leadWidth = useLayoutStore((state) => state.leadWidth)
   const { isResizing, isCollapsed } = useSidebarStore()
+  const isSlim = useIsSlimWindow()
   return (
     <div
       style={{ minWidth: (hasSidebar && leadWidth) || undefined }}
       className={cn(
         'flex shrink-0 items-center gap-1 pr-2.25',
         isMacDesktopApp() ? 'pl-[5.375rem]' : 'pl-5',
-        // A collapsed one has no edge for the line to go on from.
-        hasSidebar && (isResizing || !isCollapsed) && 'border-r',
+        // One that is collapsed or lies over the page has no edge for the line to go on from.
+        hasSidebar && !isSlim && (isResizing || !isCollapsed) && 'border-r',
         !isResizing && 'duration-180 ease-panel motion-safe:transition-[min-width]',
       )}
     >
