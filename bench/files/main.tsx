@@ -31,7 +31,7 @@ function show(content: ReactNode): void {
             <ColorThemeProvider>
               <AuthContext value={account}>
                 <TooltipProvider>
-                  <div className="h-screen">{content}</div>
+                  <div className="flex h-screen flex-col">{content}</div>
                 </TooltipProvider>
               </AuthContext>
             </ColorThemeProvider>
@@ -156,7 +156,7 @@ const filesBench = {
         editor.getModel()?.dispose()
         editor.dispose()
       }
-    } else show(<ProjectTextFileEditor file={{ projectId: 'P', filePath: 'large.ts' }} viewMode="raw" />)
+    } else show(<ProjectTextFileEditor file={{ projectId: 'P', filePath: 'large.ts' }} />)
     await until(() => document.querySelector('.view-line'))
     await painted()
     const time = performance.now() - begun

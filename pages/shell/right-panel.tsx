@@ -8,12 +8,9 @@ import { useProjects } from '@/core/data/shared-lists'
 import { isDesktopApp } from '@/core/desktop/bridge'
 import { later } from '@/core/later'
 import { projectIdFromPath } from '@/core/paths'
-import { closeFileTab } from '@/workspace/file-tabs'
-import { useFileViewerWidth } from './file-viewer-width'
 import { useRightPanelStore } from '@/workspace/layout-store'
 import { openConversation } from '@/workspace/open-conversation'
 import { PageBoundary } from './page-boundary'
-import { reloadProjectFilesSilently } from '@/chat/place/selected-project-files'
 import type { ProjectThreadsPanelProps } from './project-panel/project-threads-panel'
 import { changeProjectView, projectView } from '@/workspace/project-view'
 import { useShownPath } from './shown-path'
@@ -61,8 +58,7 @@ function ChosenPanel({ selectedProjectId, ...shell }: RightPanelProps) {
   const project = projects.find(({ id }) => id === selectedProjectId)
   const { threadId: discussedThreadId, messageId } = useDiscussionPanelStore()
   const isWanted = useRightPanelStore((state) => state.open)
-  const { tabs, activeTab, viewMode, panelMode } = projectView()
-  const viewer = useFileViewerWidth()
+  const { tabs, activeTab, panelMode } = projectView()
 
   const panel = choosePanel({
     path,
@@ -77,25 +73,7 @@ function ChosenPanel({ selectedProjectId, ...shell }: RightPanelProps) {
   if (panel === 'discussion') return <DiscussionPanel key={messageId} />
   if (panel === 'artifacts') return <ArtifactsPanel projectId={selectedProjectId ?? undefined} />
   // Where a file is read from depends on its project.
-  if (panel === 'file' && project)
-    return (
-      <FileEditorPanel
-        key={project.id}
-        projectId={project.id}
-        fileSystemType={project.file_system_type}
-        showVersionHistory={project.file_system_type !== 'git'}
-        viewMode={viewMode}
-        onViewModeChange={(mode) => changeProjectView({ viewMode: mode })}
-        onFileSaved={reloadProjectFilesSilently}
-        tabs={tabs}
-        activeTab={activeTab}
-        onTabChange={(key) => changeProjectView({ activeTab: key })}
-        onCloseTab={(key) => changeProjectView(closeFileTab(key))}
-        onCloseAll={() => changeProjectView({ tabs: [], activeTab: null })}
-        onBack={() => changeProjectView({ activeTab: null })}
-        {...viewer}
-      />
-    )
+  if (panel === 'file' && project) return <FileEditorPanel key={project.id} project={project} />
   if (panel === null) return null
   // Its place is kept, so that the page beside it doesn't move when the project has loaded.
   const place = (

@@ -1,61 +1,26 @@
-import {
-  AppWindow,
-  ArrowLeft,
-  FileImage,
-  FileSpreadsheet,
-  FileText,
-  FileType,
-  ListX,
-  Save,
-} from 'lucide-react'
-import { type KeyboardEventHandler, type PointerEventHandler, useState, useSyncExternalStore } from 'react'
+import { AppWindow, ArrowLeft, FileImage, FileSpreadsheet, FileText, FileType, ListX } from 'lucide-react'
+import { useState, useSyncExternalStore } from 'react'
 import { useArtifactPanel } from '@/chat/place/artifact-panel'
-import {
-  fileExtension,
-  isCsvFile,
-  isImageFile,
-  isNeverPreviewable,
-  isPdfFile,
-  isPreviewableFile,
-  isRenderedTextFile,
-  isSvgFile,
-} from '@/core/file-types'
+import { fileExtension, isCsvFile, isImageFile, isPdfFile, isSvgFile } from '@/core/file-types'
 import { lookUp } from '@/core/look-up'
-import { Badge } from '@/ui/badge'
-import { Button } from '@/ui/button'
+import type { Project } from '@/core/records'
 import { ConfirmDialog } from '@/ui/confirm-dialog'
 import { IconButton } from '@/ui/icon-button'
-import { fileTabKey, type ProjectFileTab } from '@/workspace/file-tabs'
-import { FILE_VIEWER_MAX_WIDTH, FILE_VIEWER_MIN_WIDTH } from '@/workspace/layout-constants'
+import { closeFileTab, fileTabKey, type ProjectFileTab } from '@/workspace/file-tabs'
+import {
+  clampFileViewerWidth,
+  FILE_VIEWER_DEFAULT_WIDTH,
+  FILE_VIEWER_MAX_WIDTH,
+  FILE_VIEWER_MIN_WIDTH,
+  FILE_VIEWER_WIDTH_KEY,
+} from '@/workspace/layout-constants'
+import { changeProjectView, projectView } from '@/workspace/project-view'
+import { useStoredWidth } from '@/workspace/use-stored-width'
 import { discardProjectFileDraft, projectFileDrafts } from '@/files/file-drafts'
 import { fileKeyOf, useProjectFileRef } from '@/files/project-file-access'
 import { ProjectFileView } from '../previews/project-file-view'
 import { baseNameOf } from '@/files/project-paths'
-import { type RenderMode, RenderModeToggle } from '../render-mode-toggle'
 import { type PanelTab, TabbedPanel } from '../tabbed-panel'
-import { FileVersionHistoryPopover } from '../tree/file-versions'
-import type { SaveState } from './project-text-file-editor'
-
-interface FileEditorPanelProps {
-  projectId: string
-  tabs: readonly ProjectFileTab[]
-  /** Its key. */
-  activeTab: string | null
-  onTabChange: (key: string) => void
-  onCloseTab: (key: string) => void
-  onCloseAll: () => void
-  onBack: () => void
-  viewerWidth: number
-  isResizingViewer: boolean
-  onResizePointerDown: PointerEventHandler<HTMLElement>
-  onResizeKeyDown: KeyboardEventHandler<HTMLElement>
-  viewMode: RenderMode
-  onViewModeChange: (mode: RenderMode) => void
-  /** For projects whose files are kept in a store with versions. */
-  showVersionHistory?: boolean
-  fileSystemType?: string | undefined
-  onFileSaved?: (file: Pick<ProjectFileTab, 'filePath' | 'sessionId'>) => void
-}
 
 const LANGUAGES: Readonly<Record<string, string>> = {
   JavaScript: 'js mjs cjs',
@@ -112,8 +77,6 @@ function fileIcon(path: string) {
   return isCsvFile(path) ? <FileSpreadsheet /> : <FileText />
 }
 
-const CLEAN: SaveState = { isSaving: false, canSave: false }
-
 /** What closes once the user agrees to lose what isn't saved. */
 type Closing = { tab: ProjectFileTab } | 'all'
 
@@ -135,28 +98,22 @@ function useWaitingArtifacts() {
   return { tabs, isOne: (key: string) => waitingArtifactIds.has(key), open: openArtifact, close: closeTab }
 }
 
-/** The open files of a project. */
-export function FileEditorPanel({
-  projectId,
-  tabs,
-  activeTab,
-  onTabChange,
-  onCloseTab,
-  onCloseAll,
-  onBack,
-  viewerWidth,
-  isResizingViewer,
-  onResizePointerDown,
-  onResizeKeyDown,
-  viewMode,
-  onViewModeChange,
-  showVersionHistory = true,
-  fileSystemType,
-  onFileSaved,
-}: FileEditorPanelProps) {
+const parseWidth = (stored: string | null): number =>
+  clampFileViewerWidth(Number(stored) || FILE_VIEWER_DEFAULT_WIDTH)
+
+/** The open files of the selected project. */
+export function FileEditorPanel({ project }: { project: Project }) {
+  const { id: projectId } = project
+  const { tabs, activeTab } = projectView()
   const unsaved = useUnsaved(projectId, tabs)
   const [closing, setClosing] = useState<Closing | null>(null)
   const waiting = useWaitingArtifacts()
+  const resize = useStoredWidth({
+    storageKey: FILE_VIEWER_WIDTH_KEY,
+    min: FILE_VIEWER_MIN_WIDTH,
+    max: FILE_VIEWER_MAX_WIDTH,
+    parse: parseWidth,
+  })
 
   if (tabs.length === 0) return null
   const active = tabs.find((tab) => fileTabKey(tab) === activeTab)
@@ -165,10 +122,10 @@ export function FileEditorPanel({
   const close = (what: Closing) => {
     if (what === 'all') {
       tabs.forEach(discard)
-      onCloseAll()
+      changeProjectView({ tabs: [], activeTab: null })
     } else {
       discard(what.tab)
-      onCloseTab(fileTabKey(what.tab))
+      changeProjectView(closeFileTab(fileTabKey(what.tab)))
     }
   }
   const askToClose = (what: Closing) => {
@@ -183,14 +140,16 @@ export function FileEditorPanel({
         label="Files"
         tabs={[...tabs.map((tab) => tabOf(tab, unsaved.has(fileTabKey(tab)))), ...waiting.tabs]}
         activeTab={active ? fileTabKey(active) : null}
-        onTabChange={(key) => (waiting.isOne(key) ? waiting.open(key) : onTabChange(key))}
+        onTabChange={(key) =>
+          waiting.isOne(key) ? waiting.open(key) : changeProjectView({ activeTab: key })
+        }
         onCloseTab={(key) => {
           if (waiting.isOne(key)) waiting.close(key)
           const tab = tabs.find((one) => fileTabKey(one) === key)
           if (tab) askToClose({ tab })
         }}
         leading={
-          <IconButton label="Back to files" onClick={onBack}>
+          <IconButton label="Back to files" onClick={() => changeProjectView({ activeTab: null })}>
             <ArrowLeft />
           </IconButton>
         }
@@ -199,25 +158,9 @@ export function FileEditorPanel({
             <ListX />
           </IconButton>
         }
-        resize={{
-          name: 'file viewer',
-          width: viewerWidth,
-          min: FILE_VIEWER_MIN_WIDTH,
-          max: FILE_VIEWER_MAX_WIDTH,
-          isResizing: isResizingViewer,
-          onPointerDown: onResizePointerDown,
-          onKeyDown: onResizeKeyDown,
-        }}
+        resize={{ ...resize, name: 'file viewer', min: FILE_VIEWER_MIN_WIDTH }}
       >
-        {active && (
-          <OpenFile
-            key={`${projectId}|${fileTabKey(active)}`}
-            projectId={projectId}
-            tab={active}
-            isUnsaved={unsaved.has(fileTabKey(active))}
-            {...{ viewMode, onViewModeChange, showVersionHistory, fileSystemType, onFileSaved }}
-          />
-        )}
+        {active && <OpenFile key={fileTabKey(active)} project={project} tab={active} />}
       </TabbedPanel>
       <ConfirmDialog
         open={closing !== null}
@@ -250,71 +193,8 @@ function tabOf(tab: ProjectFileTab, isUnsaved: boolean): PanelTab {
   }
 }
 
-interface OpenFileProps extends Pick<
-  FileEditorPanelProps,
-  'projectId' | 'viewMode' | 'onViewModeChange' | 'showVersionHistory' | 'fileSystemType' | 'onFileSaved'
-> {
-  tab: ProjectFileTab
-  isUnsaved: boolean
-}
-
-function OpenFile({
-  projectId,
-  tab,
-  isUnsaved,
-  viewMode,
-  onViewModeChange,
-  showVersionHistory,
-  fileSystemType,
-  onFileSaved,
-}: OpenFileProps) {
-  const { filePath, sessionId } = tab
-  const file = useProjectFileRef({ projectId, fileSystemType, ...tab })
-  const [saveRequestId, setSaveRequestId] = useState(0)
-  const [{ isSaving, error, canSave }, setSaveState] = useState(CLEAN)
-  const isText = !isPreviewableFile(filePath) && !isNeverPreviewable(filePath)
-  const isDrawable = isRenderedTextFile(filePath)
-  const hasSave = isText && (!isDrawable || viewMode === 'raw' || isUnsaved)
-  const name = baseNameOf(filePath)
-  return (
-    <>
-      <div className="flex h-10 shrink-0 items-center gap-2 border-b px-3 text-sm">
-        <p title={filePath} className="min-w-0 flex-1 truncate text-muted-foreground">
-          {filePath.slice(0, filePath.length - name.length)}
-          <span className="font-medium text-foreground">{name}</span>
-        </p>
-        {sessionId && <Badge>Worktree</Badge>}
-        {isDrawable && <RenderModeToggle mode={viewMode} onChange={onViewModeChange} />}
-        {showVersionHistory && !sessionId && (
-          <FileVersionHistoryPopover projectId={projectId} filePath={filePath} />
-        )}
-        {hasSave && (
-          <Button
-            variant={canSave ? 'primary' : 'ghost'}
-            icon={<Save />}
-            busy={isSaving}
-            disabled={!canSave && !isSaving}
-            title="Save (⌘S / Ctrl+S)"
-            onClick={() => setSaveRequestId(saveRequestId + 1)}
-          >
-            Save
-          </Button>
-        )}
-      </div>
-      {error && (
-        <p role="alert" className="border-b px-3 py-1.5 text-sm text-danger">
-          {error}
-        </p>
-      )}
-      <div className="min-h-0 flex-1">
-        <ProjectFileView
-          file={file}
-          viewMode={viewMode}
-          saveRequestId={saveRequestId}
-          onSaveStateChange={setSaveState}
-          onSaved={() => onFileSaved?.({ filePath, ...(sessionId && { sessionId }) })}
-        />
-      </div>
-    </>
-  )
-}
+const OpenFile = ({ project, tab }: { project: Project; tab: ProjectFileTab }) => (
+  <ProjectFileView
+    file={useProjectFileRef({ projectId: project.id, fileSystemType: project.file_system_type, ...tab })}
+  />
+)

@@ -1,49 +1,35 @@
-import { useEffect, useRef, useState, useSyncExternalStore } from 'react'
+import { Save } from 'lucide-react'
+import { type ReactNode, useEffect, useState, useSyncExternalStore } from 'react'
 import { MarkdownContent } from '@/chat/markup/markdown-content'
+import { reloadProjectFilesSilently } from '@/chat/place/selected-project-files'
 import { fileExtension, isCsvFile, isRenderedTextFile, isSvgFile, looksBinary } from '@/core/file-types'
 import { editorLanguageForPath } from '@/core/markup/languages'
-import { useLatest } from '@/core/use-latest'
 import { onFileRefresh, useFileRefreshVersion } from '@/files/file-refresh'
 import { fileKeyOf, type ProjectFileRef } from '@/files/project-file-access'
+import { Button } from '@/ui/button'
+import { projectView } from '@/workspace/project-view'
 import { CsvTableView } from '../previews/csv-table-view'
 import { SealedHtmlPreview, SvgPreviewFrame } from '../previews/document-frames'
 import { PreviewStatus, PreviewUnavailable } from '../previews/preview-states'
 import { baseNameOf } from '@/files/project-paths'
-import type { RenderMode } from '../render-mode-toggle'
 import { BothVersions } from '@/ui/editor/both-versions'
 import { CodeDiffViewer } from './code-diff-viewer'
+import { FileBar } from './file-bar'
 import { isEdited, isUndecodable, TextFile } from './text-file'
 import { useChangeMarkers } from './use-change-markers'
-
-export interface SaveState {
-  isSaving: boolean
-  error?: string | undefined
-  /** Not while the user has to decide between two texts. */
-  canSave: boolean
-}
-
-export interface ProjectTextFileEditorProps {
-  file: ProjectFileRef
-  /** For files that can be drawn as well as read. */
-  viewMode: RenderMode
-  /** Saves when it rises. */
-  saveRequestId?: number
-  onSaveStateChange?: (state: SaveState) => void
-  onSaved?: () => void
-}
 
 const CHANGED = 'Somebody else has changed this file too.'
 
 /** What the user types stays until it is saved or discarded, also while the file isn't shown. */
-export const ProjectTextFileEditor = (props: ProjectTextFileEditorProps) => (
-  <OpenTextFile key={fileKeyOf(props.file)} {...props} />
+export const ProjectTextFileEditor = ({ file }: { file: ProjectFileRef }) => (
+  <OpenTextFile key={fileKeyOf(file)} file={file} />
 )
 
-function OpenTextFile({ file: ref, viewMode, saveRequestId = 0, ...host }: ProjectTextFileEditorProps) {
+function OpenTextFile({ file: ref }: { file: ProjectFileRef }) {
   const { filePath, sessionId } = ref
   const key = fileKeyOf(ref)
   const version = useFileRefreshVersion(key)
-  const latest = useLatest({ ref, ...host })
+  const { viewMode } = projectView()
 
   const [file] = useState(() => new TextFile(key))
   const state = useSyncExternalStore(file.subscribe, file.getState)
@@ -60,67 +46,79 @@ function OpenTextFile({ file: ref, viewMode, saveRequestId = 0, ...host }: Proje
     }
   }, [file, key, ref])
 
-  const [{ save, keepMine }] = useState(() => {
-    const tell = async (saving: Promise<boolean>) => {
-      if (await saving) latest().onSaved?.()
-    }
-    return { save: () => tell(file.save(latest().ref)), keepMine: () => tell(file.keepMine(latest().ref)) }
-  })
-  const actedOn = useRef(saveRequestId)
-  useEffect(() => {
-    if (saveRequestId <= 0 || saveRequestId === actedOn.current) return
-    actedOn.current = saveRequestId
-    void save()
-  }, [saveRequestId, save])
-
+  const follow = async (saving: Promise<boolean>) => {
+    if (await saving) reloadProjectFilesSilently()
+  }
+  const save = () => void follow(file.save(ref))
+  const isDrawn = viewMode === 'rendered' && isRenderedTextFile(filePath)
   const canSave = isEdited(state) && !isUndecided
   const error = saveError ?? (isChangedElsewhere && !isUndecided ? CHANGED : undefined)
-  useEffect(
-    () => latest().onSaveStateChange?.({ isSaving, error, canSave }),
-    [latest, isSaving, error, canSave],
-  )
   const changeMarkers = useChangeMarkers(ref, version, current)
 
-  if (isLoading || loadError !== undefined) return <PreviewStatus error={loadError} />
-  if (current === undefined) return null
-  if (saved !== undefined && looksBinary(saved)) return <PreviewUnavailable filePath={filePath} />
-
-  const isReadOnly = isUndecodable(state)
-  const isInWorktree = Boolean(sessionId?.trim())
-  return (
-    <div className="flex size-full flex-col">
-      {isUndecided && (
-        <BothVersions
-          what="this file"
-          path={filePath}
-          mine={current}
-          theirs={saved ?? ''}
-          onKeepMine={() => void keepMine()}
-          onTakeTheirs={() => file.takeTheirs()}
-        />
-      )}
-      {isReadOnly && (
-        <p className="border-b px-3 py-1.5 text-sm text-muted-foreground">
-          Some of this file is not UTF-8 text, so it can't be edited here.
-        </p>
-      )}
-      <div className="min-h-0 flex-1">
-        {viewMode === 'rendered' && isRenderedTextFile(filePath) ? (
-          <DrawnText key={version} filePath={filePath} text={current} />
-        ) : (
-          <CodeDiffViewer
-            content={current}
-            language={editorLanguageForPath(filePath)}
-            readOnly={isReadOnly}
-            onChange={(text) => file.edit(text)}
-            onSave={() => void save()}
-            changeMarkers={changeMarkers}
-            enableScmGutters={isInWorktree}
-            label={baseNameOf(filePath)}
+  const content = (): ReactNode => {
+    if (isLoading || loadError !== undefined) return <PreviewStatus error={loadError} />
+    if (current === undefined) return null
+    if (saved !== undefined && looksBinary(saved)) return <PreviewUnavailable filePath={filePath} />
+    const isReadOnly = isUndecodable(state)
+    return (
+      <>
+        {isUndecided && (
+          <BothVersions
+            what="this file"
+            path={filePath}
+            mine={current}
+            theirs={saved ?? ''}
+            onKeepMine={() => void follow(file.keepMine(ref))}
+            onTakeTheirs={() => file.takeTheirs()}
           />
         )}
-      </div>
-    </div>
+        {isReadOnly && (
+          <p className="border-b px-3 py-1.5 text-sm text-muted-foreground">
+            Some of this file is not UTF-8 text, so it can't be edited here.
+          </p>
+        )}
+        <div className="min-h-0 flex-1">
+          {isDrawn ? (
+            <DrawnText key={version} filePath={filePath} text={current} />
+          ) : (
+            <CodeDiffViewer
+              content={current}
+              language={editorLanguageForPath(filePath)}
+              readOnly={isReadOnly}
+              onChange={(text) => file.edit(text)}
+              onSave={save}
+              changeMarkers={changeMarkers}
+              enableScmGutters={Boolean(sessionId?.trim())}
+              label={baseNameOf(filePath)}
+            />
+          )}
+        </div>
+      </>
+    )
+  }
+  return (
+    <>
+      <FileBar file={ref}>
+        {(!isDrawn || isEdited(state)) && (
+          <Button
+            variant={canSave ? 'primary' : 'ghost'}
+            icon={<Save />}
+            busy={isSaving}
+            disabled={!canSave && !isSaving}
+            title="Save (⌘S / Ctrl+S)"
+            onClick={save}
+          >
+            Save
+          </Button>
+        )}
+      </FileBar>
+      {error && (
+        <p role="alert" className="border-b px-3 py-1.5 text-sm text-danger">
+          {error}
+        </p>
+      )}
+      <div className="flex min-h-0 flex-1 flex-col">{content()}</div>
+    </>
   )
 }
 

@@ -1,12 +1,21 @@
 import { isNeverPreviewable, isPreviewableFile } from '@/core/file-types'
-import { ProjectTextFileEditor, type ProjectTextFileEditorProps } from '../editor/project-text-file-editor'
+import type { ProjectFileRef } from '@/files/project-file-access'
+import { FileBar } from '../editor/file-bar'
+import { ProjectTextFileEditor } from '../editor/project-text-file-editor'
 import { ProjectFilePreview } from './file-preview'
 import { PreviewUnavailable } from './preview-states'
 
-/** One file of a project, shown by what its name says that it is. */
-export function ProjectFileView(props: ProjectTextFileEditorProps) {
-  const { file } = props
-  if (isNeverPreviewable(file.filePath)) return <PreviewUnavailable filePath={file.filePath} />
-  if (isPreviewableFile(file.filePath)) return <ProjectFilePreview file={file} />
-  return <ProjectTextFileEditor {...props} />
+/** One open file of a project, shown by what its name says that it is. */
+export function ProjectFileView({ file }: { file: ProjectFileRef }) {
+  const { filePath } = file
+  const isNeverShown = isNeverPreviewable(filePath)
+  if (!isNeverShown && !isPreviewableFile(filePath)) return <ProjectTextFileEditor file={file} />
+  return (
+    <>
+      <FileBar file={file} />
+      <div className="min-h-0 flex-1">
+        {isNeverShown ? <PreviewUnavailable filePath={filePath} /> : <ProjectFilePreview file={file} />}
+      </div>
+    </>
+  )
 }
