@@ -31,7 +31,7 @@ const matches = (field: string, value: number, { lowest, highest, names = [] }: 
     const [first, last] = range === '*' ? [lowest, highest] : range.split('-').map(read)
     const from = first ?? lowest
     // Sunday is the last day of the week, too.
-    const end = names === DAYS && last === 0 ? 7 : last
+    const end = names === DAYS && last === 0 && from > last ? 7 : last
     const to = end ?? (part.includes('/') ? highest : from)
     return (names === DAYS && value === 0 ? [0, 7] : [value]).some(
       (value) => value >= from && value <= to && (value - from) % Number(step) === 0,
