@@ -1,6 +1,7 @@
 import { Plus, Search, Workflow } from 'lucide-react'
 import { useMemo, useState } from 'react'
-import { useNavigate } from 'react-router'
+import { Link, useNavigate } from 'react-router'
+import { toast } from 'sonner'
 import { useAuth } from '@/core/accounts/auth-provider'
 import { outdateFlow } from '@/core/data/shared-lists'
 import { useWorkspaceQuery } from '@/core/data/workspace-query'
@@ -25,7 +26,6 @@ import { Tab, TabList, Tabs } from '@/ui/tabs'
 import { useToldFailure } from '@/ui/tell-failure'
 import { FlowListRow } from './list/flow-list-row'
 import { filterFlows, type FlowFilter, type ListedFlow, listFlow } from './list/listed-flow'
-import { type RunNotice, RunToast } from './list/run-toast'
 import { useConnectedTriggers } from './steps/connected-apps'
 
 const REFETCH_MS = 30_000
@@ -51,6 +51,18 @@ function useListedFlows() {
   return { flows, isLoading: list.isLoading, companyId: list.companyId ?? '' }
 }
 
+/** A new one takes the place of the one before. */
+const RUN_TOAST = { id: 'flow-run', duration: 6000, position: 'bottom-center' } as const
+
+const RunToast = ({ flowId, runId }: { flowId: string; runId: string }) => (
+  <span className="flex items-center justify-between gap-2.5">
+    Run started
+    <Link to={flowBuilderPath(flowId, { runId })} className="text-primary underline-offset-2 hover:underline">
+      View run
+    </Link>
+  </span>
+)
+
 /** The automations of the workspace. */
 export function Flows() {
   const { activeWorkspace } = useAuth()
@@ -59,7 +71,6 @@ export function Flows() {
   const { data: apps } = useConnectedTriggers()
   const [filter, setFilter] = useState<FlowFilter>('all')
   const [search, setSearch] = useState('')
-  const [notice, setNotice] = useState<RunNotice | null>(null)
   const [deleted, setDeleted] = useState<ListedFlow | null>(null)
 
   const stillHere = useStillHere()
@@ -74,10 +85,10 @@ export function Flows() {
   const start = useCachedMutation({
     mutationFn: (flowId: string) => flowApi.execute(flowId),
     onSuccess: ({ run_id }, flowId) => {
-      setNotice({ flowId, runId: run_id })
+      toast.success(<RunToast flowId={flowId} runId={run_id} />, RUN_TOAST)
       void outdate(queryKeys.flows.runs(companyId, flowId), queryKeys.flows.all(companyId))
     },
-    onError: (error) => setNotice({ failure: messageOf(error, 'Could not start the run') }),
+    onError: (error) => toast.error(messageOf(error, 'Could not start the run'), RUN_TOAST),
   })
 
   const newFlowButton = (label: string) => (
@@ -186,7 +197,6 @@ export function Flows() {
           await outdateFlow(deleted.flow.id)
         }}
       />
-      <RunToast notice={notice} onGone={() => setNotice(null)} />
     </div>
   )
 }

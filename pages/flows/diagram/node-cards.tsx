@@ -32,13 +32,13 @@ function KindTile({ kind, logoUrl }: Pick<NodeCardData, 'kind' | 'logoUrl'>) {
   )
 }
 
-function StepCard({ data, tile, canAppend, hasEntry, exitClassName }: StepCardProps) {
-  const { nodeId, label, subtitle, status, error, responsePreview, invalid, suppressAppend } = data
+function StepCard({ data, tile, canAppend, hasEntry = true, exitClassName = '' }: StepCardProps) {
+  const { nodeId, label, subtitle, status, invalid, suppressAppend } = data
   const isSelected = useFlowBuilderStore((state) => state.selectedNodeId === nodeId)
   return (
     <NodeContextMenu nodeId={nodeId} suppressAppend={suppressAppend}>
       <div className={flowNodeCardClass(nodeCardChrome(status, isSelected))}>
-        <EdgeEnds {...(hasEntry !== undefined && { hasEntry })} {...(exitClassName && { exitClassName })} />
+        <EdgeEnds hasEntry={hasEntry} exitClassName={exitClassName} />
         <IncompleteStepBadge show={invalid} />
         <button
           type="button"
@@ -62,11 +62,7 @@ function StepCard({ data, tile, canAppend, hasEntry, exitClassName }: StepCardPr
             </span>
             <StepRunStatusIcon status={status} />
           </span>
-          <RunStatusFooter
-            {...(status && { status })}
-            {...(error && { error })}
-            {...(responsePreview && { responsePreview })}
-          />
+          <RunStatusFooter {...data} />
         </button>
         {canAppend && <AddStepHandle nodeId={nodeId} hidden={suppressAppend} />}
       </div>

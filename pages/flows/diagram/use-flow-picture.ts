@@ -3,6 +3,7 @@ import { applyNodeChanges, type NodeChange } from '@xyflow/react'
 import { useCallback, useMemo, useState } from 'react'
 import { channelChipLabel } from '@/chat/composer/chips'
 import { useDMs, useTopics } from '@/core/data/shared-lists'
+import { deepEqual } from '@/core/deep-equal'
 import { useIntegrationLogos } from '@/integrations/use-integration-logos'
 import { useCheckContext } from '../builder/check-context'
 import { flowValidationIssues } from '../builder/check-graph'
@@ -30,20 +31,6 @@ function useProviders(): ReadonlyMap<string, FlowProvider> {
   }, [actions, triggers, getLogo])
 }
 
-const isSameData = (one: Record<string, unknown>, other: Record<string, unknown>): boolean => {
-  const names = Object.keys(one)
-  return (
-    names.length === Object.keys(other).length &&
-    names.every((name) => Object.is(one[name], other[name]) || isSameList(one[name], other[name]))
-  )
-}
-
-const isSameList = (one: unknown, other: unknown): boolean =>
-  Array.isArray(one) &&
-  Array.isArray(other) &&
-  one.length === other.length &&
-  one.every((item, place) => item === other[place])
-
 /** Cards that were dragged or selected stay so, until the layout gives them another place. */
 function carriedOver(picture: FlowPicture, before: FlowPicture, shown: CanvasNode[]): CanvasNode[] {
   const laidOut = new Map(before.nodes.map((node) => [node.id, node]))
@@ -56,7 +43,7 @@ function carriedOver(picture: FlowPicture, before: FlowPicture, shown: CanvasNod
       old.position.y === next.position.y &&
       old.height === next.height &&
       old.handles?.[0]?.position === next.handles?.[0]?.position
-    if (stays && old.type === next.type && isSameData(old.data, next.data)) return now
+    if (stays && old.type === next.type && deepEqual(old.data, next.data)) return now
     const { measured, selected } = now
     return {
       ...next,
