@@ -1,5 +1,6 @@
 /** What agents' tools do in the browser: in the very tabs that the user sees, and with the panel in view. */
 import type { OperationResult } from '../bridge'
+import { failure } from '../failure'
 import type { GuestPage, PointerInput } from '../runtime/guests'
 import type { ConsoleMessage } from '../runtime/runtime'
 import { withinLimit } from '../time-limit'
@@ -60,7 +61,7 @@ export class AgentAutomation {
     const wanted = (profileId ?? '').trim()
     const id = profiles.resolveProfileId(wanted)
     if (!id)
-      return failed(
+      return failure(
         wanted && wanted.toLowerCase() !== 'default'
           ? 'Profile not found'
           : 'No browser profile available. Create a browser profile in Orvel first.',
@@ -79,9 +80,9 @@ export class AgentAutomation {
       if (!created.success) return created
       tab = tabs.getTab(id, created.tab.id)
     }
-    if (!tab) return failed('No tab available')
+    if (!tab) return failure('No tab available')
     const { page } = tab.view
-    if (page.isDestroyed()) return failed('Tab webContents destroyed')
+    if (page.isDestroyed()) return failure('Tab webContents destroyed')
     this.ensureDebuggerAttached(page)
     const { url, title } = tab.state
     return { success: true, profileId: id, tabId: tab.state.id, page, url, title }
@@ -91,7 +92,7 @@ export class AgentAutomation {
   #pageOf(profileId: string, tabId: string): OperationResult<{ page: GuestPage }> {
     const page = this.browser.tabs.getTab(profileId, tabId)?.view.page
     if (!page) return tabNotFound
-    return page.isDestroyed() ? failed('Tab destroyed') : { success: true, page }
+    return page.isDestroyed() ? failure('Tab destroyed') : { success: true, page }
   }
 
   /** Early: a dialog of the page can only be answered by who was there when it opened. */
@@ -101,7 +102,7 @@ export class AgentAutomation {
       return { success: true }
     } catch (error) {
       console.error('[browser] ensureDebuggerAttached failed', error)
-      return failed('Failed to attach debugger')
+      return failure('Failed to attach debugger')
     }
   }
 
@@ -229,14 +230,14 @@ export class AgentAutomation {
     const send = (method: string, params: object) => this.cdpSend(target.page, method, params)
     try {
       const { root } = (await send('DOM.getDocument', { depth: 0 })) as { root?: { nodeId?: number } }
-      if (!root?.nodeId) return failed('DOM.getDocument failed')
+      if (!root?.nodeId) return failure('DOM.getDocument failed')
       const find = async (wanted: string) => {
         const found = await send('DOM.querySelector', { nodeId: root.nodeId, selector: wanted })
         return (found as { nodeId?: number }).nodeId
       }
       // A selector that cannot be read finds nothing.
       const nodeId = (await find(selector).catch(() => 0)) || (await find('input[type="file"]'))
-      if (!nodeId) return failed('file input not found (ref/selector or input[type=file])')
+      if (!nodeId) return failure('file input not found (ref/selector or input[type=file])')
       await send('DOM.setFileInputFiles', { nodeId, files: paths })
       return { success: true }
     } catch (error) {
@@ -303,7 +304,7 @@ export class AgentAutomation {
       let isOutside = fullPage
       if (selector?.trim()) {
         const box = (await outcomeOf(target.page.executeJavaScript(boxScript(selector)))) as Box | null
-        if (!box || box.width <= 0 || box.height <= 0) return failed(`Element not found: ${selector}`)
+        if (!box || box.width <= 0 || box.height <= 0) return failure(`Element not found: ${selector}`)
         const { x, y, width, height, inView } = box
         clip = { x, y, width, height, scale: 1 }
         isOutside = !inView
@@ -314,7 +315,7 @@ export class AgentAutomation {
         captureBeyondViewport: isOutside,
         ...(clip && { clip }),
       })) as { data?: string }
-      if (!data) return failed('Screenshot returned no data')
+      if (!data) return failure('Screenshot returned no data')
       const { profileId: profile, tabId: tab } = target
       return { success: true, base64: data, mimeType: 'image/png', profileId: profile, tabId: tab }
     } catch (error) {
@@ -383,10 +384,8 @@ const liveRequest = ({ requestId, type, documentURL, request }: RequestSent): Li
   source: 'cdp',
 })
 
-const failed = (error: string) => ({ success: false, error }) as const
-
 const failedWith = (error: unknown, otherwise: string) =>
-  failed((error instanceof Error && error.message) || otherwise)
+  failure((error instanceof Error && error.message) || otherwise)
 
 const pause = (ms: number) =>
   ms > 0 ? new Promise<void>((resolve) => setTimeout(resolve, ms)) : Promise.resolve()

@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto'
 
 import type { BrowserBookmark, OperationResult } from '../bridge'
+import { failure } from '../failure'
 import type { BrowserManager } from './browser-manager'
 import { profileNotFound } from './profiles'
 import {
@@ -28,11 +29,11 @@ export class Bookmarks {
     if (!profile) return profileNotFound
     const { bookmarks } = profile.record
     if (bookmarks.length >= MAX_BOOKMARKS_PER_PROFILE)
-      return refused(`Maximum of ${MAX_BOOKMARKS_PER_PROFILE} bookmarks reached`)
+      return failure(`Maximum of ${MAX_BOOKMARKS_PER_PROFILE} bookmarks reached`)
     const active = [...profile.tabs.values()].find(({ state }) => state.isActive)?.state
     const url = normalizeNavigateUrl(input.url || active?.url) ?? active?.url
-    if (!url || isNewTabUrl(url)) return refused('Nothing to bookmark')
-    if (bookmarks.some((known) => known.url === url)) return refused('Already bookmarked')
+    if (!url || isNewTabUrl(url)) return failure('Nothing to bookmark')
+    if (bookmarks.some((known) => known.url === url)) return failure('Already bookmarked')
     const title = (input.title || active?.title || url).trim() || url
     const bookmark = { id: randomUUID(), url, title, createdAt: Date.now() }
     bookmarks.push(bookmark)
@@ -44,7 +45,7 @@ export class Bookmarks {
     if (!profile) return profileNotFound
     const { record } = profile
     const kept = record.bookmarks.filter(({ id }) => id !== bookmarkId)
-    if (kept.length === record.bookmarks.length) return refused('Bookmark not found')
+    if (kept.length === record.bookmarks.length) return failure('Bookmark not found')
     record.bookmarks = kept
     return { success: true, bookmarks: this.#changed(profile) }
   }
@@ -58,5 +59,3 @@ export class Bookmarks {
     return bookmarks
   }
 }
-
-const refused = (error: string) => ({ success: false, error }) as const

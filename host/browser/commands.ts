@@ -29,12 +29,8 @@ export class Commands {
     return { success: true, requestId: 0 }
   }
 
-  stopFindInPage(profileId: string, tabId: string): OperationResult {
-    const page = this.browser.tabs.getTab(profileId, tabId)?.view.page
-    if (!page) return tabNotFound
-    page.stopFindInPage()
-    return { success: true }
-  }
+  stopFindInPage = (profileId: string, tabId: string): OperationResult =>
+    this.browser.tabs.onPage(profileId, tabId, (page) => page.stopFindInPage())
 
   setZoom(profileId: string, tabId: string, factor: number): OperationResult<{ zoomFactor: number }> {
     const tab = this.browser.tabs.getTab(profileId, tabId)
@@ -52,12 +48,8 @@ export class Commands {
     return this.setZoom(profileId, tabId, zoomFactor + delta)
   }
 
-  openDevTools(profileId: string, tabId: string): OperationResult {
-    const page = this.browser.tabs.getTab(profileId, tabId)?.view.page
-    if (!page) return tabNotFound
-    page.openDevTools()
-    return { success: true }
-  }
+  openDevTools = (profileId: string, tabId: string): OperationResult =>
+    this.browser.tabs.onPage(profileId, tabId, (page) => page.openDevTools())
 
   /** The tab stays as it is: from then on the page is open twice. */
   openTabInWindow(profileId: string, tabId: string): OperationResult {

@@ -112,26 +112,21 @@ export class Tabs {
     return { success: true }
   }
 
-  goBack(profileId: string, tabId: string): OperationResult {
+  onPage(profileId: string, tabId: string, act: (page: GuestPage) => void): OperationResult {
     const page = this.getTab(profileId, tabId)?.view.page
     if (!page) return tabNotFound
-    if (page.canGoBack()) page.goBack()
+    act(page)
     return { success: true }
   }
 
-  goForward(profileId: string, tabId: string): OperationResult {
-    const page = this.getTab(profileId, tabId)?.view.page
-    if (!page) return tabNotFound
-    if (page.canGoForward()) page.goForward()
-    return { success: true }
-  }
+  goBack = (profileId: string, tabId: string): OperationResult =>
+    this.onPage(profileId, tabId, (page) => page.canGoBack() && page.goBack())
 
-  reload(profileId: string, tabId: string): OperationResult {
-    const page = this.getTab(profileId, tabId)?.view.page
-    if (!page) return tabNotFound
-    page.reload()
-    return { success: true }
-  }
+  goForward = (profileId: string, tabId: string): OperationResult =>
+    this.onPage(profileId, tabId, (page) => page.canGoForward() && page.goForward())
+
+  reload = (profileId: string, tabId: string): OperationResult =>
+    this.onPage(profileId, tabId, (page) => page.reload())
 
   getTabPageState(
     profileId: string,

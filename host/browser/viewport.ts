@@ -5,6 +5,7 @@
 import { setTimeout as wait } from 'node:timers/promises'
 
 import type { OperationResult } from '../bridge'
+import { failure } from '../failure'
 import type { Rectangle } from '../runtime/runtime'
 import type { BrowserManager } from './browser-manager'
 import type { BrowserLiveTab } from './types'
@@ -124,27 +125,27 @@ export class Viewport {
   async captureViewportFreeze(profileId?: string): Promise<OperationResult<{ dataUrl: string }>> {
     const { profiles } = this.browser
     const target = profileId?.trim() || profiles.activeProfileId
-    if (!target) return failed('No active browser profile')
+    if (!target) return failure('No active browser profile')
     const profile = profiles.get(target)
-    if (!profile) return failed('Browser profile is not open')
-    if (!profile.viewportVisible) return failed('Viewport not visible (already suppressed or hidden)')
-    if (!this.hasRoom) return failed('Viewport has no size')
+    if (!profile) return failure('Browser profile is not open')
+    if (!profile.viewportVisible) return failure('Viewport not visible (already suppressed or hidden)')
+    if (!this.hasRoom) return failure('Viewport has no size')
     const tabs = [...profile.tabs.values()]
     const tab = tabs.find(({ state }) => state.isActive) ?? tabs[0]
-    if (!tab) return failed('No active tab')
+    if (!tab) return failure('No active tab')
     const { page } = tab.view
-    if (page.isDestroyed()) return failed('The page of the tab is gone')
+    if (page.isDestroyed()) return failure('The page of the tab is gone')
     try {
       this.#place(tab) // only what is shown has a picture
       const picture = await page.capturePage({ maxSide: FREEZE_MAX_SIDE, quality: FREEZE_QUALITY })
       const data = picture ? Buffer.from(picture).toString('base64') : await this.#captureSurface(tab)
-      if (data === null) return failed('The page gave no picture')
+      if (data === null) return failure('The page gave no picture')
       return data
         ? { success: true, dataUrl: `data:image/jpeg;base64,${data}` }
-        : failed('JPEG encode failed')
+        : failure('JPEG encode failed')
     } catch (error) {
       console.error('[browser] captureViewportFreeze failed', error)
-      return failed((error as Error).message || 'Freeze capture failed')
+      return failure((error as Error).message || 'Freeze capture failed')
     }
   }
 
@@ -175,7 +176,7 @@ export class Viewport {
     if (this.overlaySuppressCount > 0) return { success: true, count: ++this.overlaySuppressCount } as const
     const freeze = await Promise.race([
       this.captureViewportFreeze(),
-      wait(FREEZE_LIMIT_MS, failed('The page gave no picture in time'), { ref: false }),
+      wait(FREEZE_LIMIT_MS, failure('The page gave no picture in time'), { ref: false }),
     ])
     this.overlaySuppressCount = 1
     const { activeProfileId } = this.browser.profiles
@@ -191,5 +192,3 @@ export class Viewport {
 }
 
 const whole = (length: number) => Math.round(length) || 0
-
-const failed = (error: string) => ({ success: false, error }) as const

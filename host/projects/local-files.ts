@@ -3,6 +3,7 @@ import { type FileHandle, mkdir, open, readFile, rm, stat, writeFile } from 'nod
 import { dirname } from 'node:path'
 
 import type { ProjectRef, RequestAnswer, RequestArgs } from '../bridge'
+import { failure } from '../failure'
 import { resolveForAccess, sessionWorktreeRoot, workspaceProjectRoot } from '../workspace-paths'
 import { collectWorktreeFileStatuses } from './file-statuses'
 import { walkLocalTree } from './file-tree'
@@ -13,8 +14,6 @@ import { noteSaved } from './synced-files'
 type Answer<Name extends 'projectFilesRead' | 'projectFilesWrite' | 'projectFilesList'> = Promise<
   RequestAnswer<Name>
 >
-
-const failure = (error: string) => ({ success: false, error }) as const
 
 const messageOr = (error: unknown, otherwise: string) => failure((error as Error).message || otherwise)
 

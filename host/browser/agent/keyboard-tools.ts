@@ -30,8 +30,7 @@ export async function keyboard(session: ToolSession, args: ToolArguments): Promi
   const isChord = keys.includes('+') || SINGLE_KEY.test(keys)
   if (isChord) pressChord(target.page, keys)
   else typeText(target.page, keys)
-  const done = isChord ? { action: 'key', keys } : { action: 'type', length: keys.length }
-  return okText({ success: true, ...done, tabId: target.tabId, ...session.pageState(target) })
+  return session.done(target, isChord ? { action: 'key', keys } : { action: 'type', length: keys.length })
 }
 
 export function parseChord(text: string): { key: string; modifiers: string[] } {
@@ -76,11 +75,8 @@ export async function scroll(session: ToolSession, args: ToolArguments): Promise
       else deltaY = delta
     }
   }
-  const outcome = await session.evaluate<ScrollOutcome | null>(
-    target,
-    SCROLL_SCRIPT({ deltaX, deltaY, position, ref, selector }),
-  )
-  if (!outcome?.ok) throw new Error(outcome?.error || 'Scroll failed')
+  const script = SCROLL_SCRIPT({ deltaX, deltaY, position, ref, selector })
+  const outcome = await session.run<ScrollOutcome>(target, script, 'Scroll failed')
   if (!position && !hasMoved(outcome)) turnWheel(target.page, outcome, deltaX, deltaY)
   return okText({ success: true, tabId: target.tabId, ...outcome })
 }

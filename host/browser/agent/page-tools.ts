@@ -54,12 +54,11 @@ export async function screenshot(session: ToolSession, args: ToolArguments): Pro
 export async function getWebContent(session: ToolSession, args: ToolArguments): Promise<McpToolResult> {
   const format = str(args.format) === 'html' ? 'html' : 'text'
   const script = CONTENT_SCRIPT(format, str(args.selector))
-  const page = await session.evaluate<ContentOutcome | null>(
+  const { url, title, content } = await session.run<ContentOutcome>(
     { profileId: session.resolveDefaultProfileId(args), tabId: session.tabId(args) },
     script,
+    'Failed to extract content',
   )
-  if (!page?.ok) throw new Error(page?.error || 'Failed to extract content')
-  const { url, title, content } = page
   return okText({ success: true, url, title, format, content: truncate(content, MAX_CONTENT_CHARS) })
 }
 
@@ -97,11 +96,8 @@ export async function findOnPage(session: ToolSession, args: ToolArguments): Pro
   const maxMatches = clamp(num(args.maxMatches) ?? 20, 1, 50)
   const scope = str(args.scope) === 'document' ? 'document' : 'viewport'
   const target = session.resolveTarget(args)
-  const found = await session.evaluate<FindOutcome | null>(
-    target,
-    FIND_SCRIPT({ text, regex, maxMatches, scope }),
-  )
-  if (!found?.ok) throw new Error(found?.error || 'find_on_page failed')
+  const script = FIND_SCRIPT({ text, regex, maxMatches, scope })
+  const found = await session.run<FindOutcome>(target, script, 'find_on_page failed')
   return okText({ success: true, ...found, tabId: target.tabId })
 }
 
@@ -112,18 +108,9 @@ export async function evaluate(session: ToolSession, args: ToolArguments): Promi
   if (expression.length > LONGEST_EXPRESSION)
     throw new Error(`evaluate: expression too long (max ${LONGEST_EXPRESSION} chars)`)
   const target = session.resolveTarget(args)
-  const outcome = await session.evaluate<EvaluateOutcome | null>(
-    target,
-    EVALUATE_SCRIPT(expression, MAX_RESULT_CHARS),
-  )
-  if (!outcome?.ok) throw new Error(outcome?.error || 'evaluate failed')
-  return okText({
-    success: true,
-    result: outcome.result,
-    truncated: outcome.truncated === true,
-    tabId: target.tabId,
-    ...session.pageState(target),
-  })
+  const script = EVALUATE_SCRIPT(expression, MAX_RESULT_CHARS)
+  const { result, truncated = false } = await session.run<EvaluateOutcome>(target, script, 'evaluate failed')
+  return session.done(target, { result, truncated })
 }
 
 export async function wait(session: ToolSession, args: ToolArguments): Promise<McpToolResult> {
@@ -155,13 +142,11 @@ export async function wait(session: ToolSession, args: ToolArguments): Promise<M
     if (!(await waitForText(session, target, needle, text !== undefined, timeoutMs))) timedOut = true
     matched.push(text ? 'text' : 'textGone')
   }
-  return okText({
+  return session.done(target, {
     success: !timedOut,
     timedOut,
     waitedMs: Math.round(performance.now() - start),
     matched: matched.join('+') || null,
-    tabId: target.tabId,
-    ...session.pageState(target),
   })
 }
 

@@ -15,9 +15,9 @@ async function locate(
   designation: Designation,
   notFound: string,
 ): Promise<FoundElement> {
-  const found = await session.evaluate<ResolvedElement | null>(target, RESOLVE_TARGET_SCRIPT(designation))
-  if (!found?.ok || typeof found.x !== 'number' || typeof found.y !== 'number')
-    throw new Error(found?.error || notFound)
+  const found = await session.run<ResolvedElement>(target, RESOLVE_TARGET_SCRIPT(designation), notFound)
+  // The page's own scripts may have changed what this one works with.
+  if (typeof found.x !== 'number' || typeof found.y !== 'number') throw new Error(notFound)
   return found as FoundElement
 }
 
@@ -39,7 +39,7 @@ export async function clickElement(session: ToolSession, args: ToolArguments): P
   const clickCount = bool(args.doubleClick) ? 2 : 1
   succeed(session.browser.agent.sendTrustedClick(target.profileId, target.tabId, x, y, { clickCount }))
   await sleep(40) // for what the click sets off
-  return okText({ success: true, ...trustedInput({ via, tag, x, y }, session, target) })
+  return session.done(target, { via, tag, input: 'trusted', x, y })
 }
 
 export async function hover(session: ToolSession, args: ToolArguments): Promise<McpToolResult> {
@@ -48,14 +48,8 @@ export async function hover(session: ToolSession, args: ToolArguments): Promise<
   const { via, tag, x, y } = await locate(session, target, designation, 'Hover target not found')
   await sleep(20)
   succeed(session.browser.agent.sendTrustedHover(target.profileId, target.tabId, x, y))
-  return okText({ success: true, ...trustedInput({ via, tag, x, y }, session, target) })
+  return session.done(target, { via, tag, input: 'trusted', x, y })
 }
-
-const trustedInput = (
-  { via, tag, x, y }: Pick<FoundElement, 'via' | 'tag' | 'x' | 'y'>,
-  session: ToolSession,
-  target: AgentTarget,
-) => ({ via, tag, input: 'trusted', x, y, tabId: target.tabId, ...session.pageState(target) })
 
 /** These inputs take a value, but no typed text. */
 const PICKERS: ReadonlySet<unknown> = new Set([
@@ -87,26 +81,10 @@ export async function fillOrSelect(session: ToolSession, args: ToolArguments): P
 
   const typesText = found.tag !== 'select' && !PICKERS.has(found.type)
   if (typesText && (await typeOver(session, target, found, value)))
-    return okText({
-      success: true,
-      via: ref ? 'ref' : 'selector',
-      tag: found.tag,
-      input: 'trusted',
-      tabId: target.tabId,
-      ...session.pageState(target),
-    })
+    return session.done(target, { via: ref ? 'ref' : 'selector', tag: found.tag, input: 'trusted' })
 
-  const filled = await session.evaluate<FillOutcome | null>(target, FILL_SCRIPT(ref, selector, value))
-  if (!filled?.ok) throw new Error(filled?.error || 'Fill failed')
-  const { ok, via } = filled
-  return okText({
-    success: true,
-    ok,
-    via,
-    input: 'dom',
-    tabId: target.tabId,
-    ...session.pageState(target),
-  })
+  const { ok, via } = await session.run<FillOutcome>(target, FILL_SCRIPT(ref, selector, value), 'Fill failed')
+  return session.done(target, { ok, via, input: 'dom' })
 }
 
 /** Selects all that the field holds and puts the text in its place. False when the page takes no such input. */
@@ -201,14 +179,7 @@ export async function dragAndDrop(session: ToolSession, args: ToolArguments): Pr
     ),
   )
   await sleep(40)
-  return okText({
-    success: true,
-    input: 'trusted',
-    start,
-    end,
-    tabId: target.tabId,
-    ...session.pageState(target),
-  })
+  return session.done(target, { input: 'trusted', start, end })
 }
 
 type DragEnd = ReturnType<typeof readEnd>
@@ -253,13 +224,7 @@ export async function fileUpload(session: ToolSession, args: ToolArguments): Pro
     if (ref) succeed(shown)
   }
   succeed(await session.browser.agent.setFileInputFiles(target.profileId, target.tabId, input, paths))
-  return okText({
-    success: true,
-    paths,
-    selector: input,
-    tabId: target.tabId,
-    ...session.pageState(target),
-  })
+  return session.done(target, { paths, selector: input })
 }
 
 function readPaths(value: unknown): string[] {

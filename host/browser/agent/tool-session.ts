@@ -4,7 +4,7 @@ import type { BrowserAgentContext, OperationResult } from '../../bridge'
 import type { AgentTarget } from '../agent-automation'
 import type { BrowserManager } from '../browser-manager'
 import { str } from './arguments'
-import type { ToolArguments } from './answers'
+import { type McpToolResult, okText, type ToolArguments } from './answers'
 
 type TabRef = Pick<AgentTarget, 'profileId' | 'tabId'>
 
@@ -46,6 +46,22 @@ export class ToolSession {
   pageState({ profileId, tabId }: TabRef): Partial<TabPageState> {
     const state = this.browser.tabs.getTabPageState(profileId, tabId)
     return state.success ? { url: state.url, title: state.title, isLoading: state.isLoading } : {}
+  }
+
+  /** What a tool has done on a tab, with what the tab shows then. */
+  done(target: AgentTarget, fields: object): McpToolResult {
+    return okText({ success: true, ...fields, tabId: target.tabId, ...this.pageState(target) })
+  }
+
+  /** Of a page script that tells whether it has worked. */
+  async run<Outcome extends { ok: boolean; error?: string }>(
+    target: { profileId: string | null; tabId: string | null },
+    script: string,
+    otherwise: string,
+  ): Promise<Outcome & { ok: true }> {
+    const outcome = await this.evaluate<Outcome | null>(target, script)
+    if (!outcome?.ok) throw new Error(outcome?.error || otherwise)
+    return outcome as Outcome & { ok: true }
   }
 
   /** The value of a page script. */

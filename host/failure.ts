@@ -1,0 +1,2 @@
+/** What an operation answers that did not work: a sentence fit to show the user. */
+export const failure = (error: string) => ({ success: false, error }) as const
