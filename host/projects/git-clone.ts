@@ -53,7 +53,7 @@ const success = (isNew: boolean): ProjectFilesSyncResult => ({
 export async function ensureLocalGitClone(options: BackendAccess): Promise<ProjectFilesSyncResult> {
   const missing = accessFailure(options)
   if (missing) return failure(missing)
-  const { apiBaseUrl, workspaceId, projectId, authToken } = options
+  const { workspaceId, projectId } = options
   const root = workspaceProjectRoot(workspaceId, projectId)
   /** Tells the log; answers the sentence for the user. */
   const report = (what: string, error: unknown): ProjectFilesSyncResult => {
@@ -76,13 +76,13 @@ export async function ensureLocalGitClone(options: BackendAccess): Promise<Proje
 
   let credentials: LocalCloneCredentials
   try {
-    credentials = await fetchLocalCloneCredentials(apiBaseUrl, projectId, authToken, workspaceId)
+    credentials = await fetchLocalCloneCredentials(options)
   } catch (error) {
     return report(`clone credentials failed project=${projectId}`, error)
   }
-  const url = credentials.authenticated_clone_url?.trim() || credentials.clone_url?.trim()
+  const url = credentials.authenticated_clone_url ?? credentials.clone_url
   if (!url) return failure('clone credentials missing clone URL')
-  const branch = credentials.default_branch?.trim() || 'main'
+  const branch = credentials.default_branch ?? 'main'
 
   if (isCloned)
     try {

@@ -53,21 +53,13 @@ export function registerProjectRequests(host: Host): void {
   bridge.trustedHandle('gitSessionStatus', async (_, { authToken, ...options }) => {
     sessionWorktreePath(options) // Fails for a bad id, whoever answers.
     const apiBaseUrl = getApiBaseUrl(host)
-    const authenticatedCloneUrl =
-      options.authenticatedCloneUrl ||
-      (authToken && apiBaseUrl
-        ? await cloneUrl(apiBaseUrl, options.projectId, authToken, options.workspaceId)
-        : undefined)
-    const query = { ...options, authenticatedCloneUrl }
-    return host.localAgents?.requestGitSessionStatus(query) ?? statusLocalGitSession(query)
+    if (!options.authenticatedCloneUrl && authToken && apiBaseUrl)
+      try {
+        const credentials = await fetchLocalCloneCredentials({ ...options, authToken, apiBaseUrl })
+        options.authenticatedCloneUrl = credentials.authenticated_clone_url
+      } catch {
+        // The status is then counted without a fetch.
+      }
+    return host.localAgents?.requestGitSessionStatus(options) ?? statusLocalGitSession(options)
   })
-}
-
-/** None when the backend gives none: the status is then counted without a fetch. */
-async function cloneUrl(...request: Parameters<typeof fetchLocalCloneCredentials>) {
-  try {
-    return (await fetchLocalCloneCredentials(...request)).authenticated_clone_url?.trim() || undefined
-  } catch {
-    return undefined
-  }
 }

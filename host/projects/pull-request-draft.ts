@@ -2,7 +2,6 @@
 import type { RequestArgs } from '../bridge'
 import { git, gitOk } from './git'
 import { gitName } from './git-names'
-import { diffStat, nameStatusLines } from './name-status'
 import { checkedOutBranch, inWorktree, sessionWorktreePath } from './session-worktree'
 
 const MOST_FILES = 40
@@ -29,6 +28,25 @@ export const draftLocalGitSessionPR = (options: RequestArgs<'gitSessionDraftPR'>
       diff_stat: await diffStat(worktree, `${base}...HEAD`),
     }
   })
+
+/**
+ * What a diff changes, one entry a line: letter, tab, path. Git prints unusual names in quotes and escapes, which
+ * would name no file.
+ */
+async function nameStatusLines(worktree: string, range: string): Promise<string[]> {
+  const output = await git(worktree, ['diff', '--name-status', '-z', range, '--']).catch(() => '')
+  const fields = output.split('\0')
+  const lines: string[] = []
+  for (let at = 0; at < fields.length - 1;) {
+    const end = at + (/^[RC]/.test(fields[at]!) ? 3 : 2)
+    lines.push(fields.slice(at, end).join('\t'))
+    at = end
+  }
+  return lines
+}
+
+const diffStat = (worktree: string, range: string): Promise<string> =>
+  git(worktree, ['-c', 'core.quotePath=false', 'diff', '--stat', range, '--']).catch(() => '')
 
 export function templateDraft(
   headBranch: string,
