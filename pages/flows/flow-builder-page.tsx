@@ -2,8 +2,7 @@ import { Play, Save, Square } from 'lucide-react'
 import { Navigate, useParams } from 'react-router'
 import { ROUTES } from '@/core/paths'
 import { Button } from '@/ui/button'
-import { Spinner } from '@/ui/spinner'
-import { FailureState } from '@/ui/states'
+import { FailureState, LoadingNote } from '@/ui/states'
 import { TopBar } from '@/workspace/layout-slots'
 import { useFlowBuilderStore } from './builder/flow-store'
 import { useOpenedFlow } from './builder/use-opened-flow'
@@ -44,13 +43,7 @@ function FlowBuilder({ flowId }: { flowId: string }) {
 
   // Whatever was built on a flow that isn't there would be lost.
   if (hasFailed) return <FailureState title="Couldn't load the flow" onRetry={retry} />
-  if (!isShown)
-    return (
-      <output className="m-auto flex items-center gap-2 text-muted-foreground">
-        <Spinner />
-        Loading flow...
-      </output>
-    )
+  if (!isShown) return <LoadingNote className="m-auto">Loading flow...</LoadingNote>
   return (
     <div className="flex min-h-0 flex-1 flex-col">
       <TopBar>

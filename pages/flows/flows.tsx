@@ -20,7 +20,7 @@ import { PageHeader } from '@/ui/page-header'
 import { pageContentClass, pagePaddingClass } from '@/ui/page-layout'
 import { SearchInput } from '@/ui/search-input'
 import { SettingsCard, settingsTableClass } from '@/ui/settings-rows'
-import { Skeleton } from '@/ui/skeleton'
+import { ListSkeleton } from '@/ui/skeleton'
 import { EmptyList, EmptyState } from '@/ui/states'
 import { Tab, TabList, Tabs } from '@/ui/tabs'
 import { useToldFailure } from '@/ui/tell-failure'
@@ -208,10 +208,7 @@ const FilterTab = ({ value, label, count }: { value: FlowFilter; label: string; 
 )
 
 const FlowsListSkeleton = () => (
-  <div className="flex flex-col gap-3">
-    <output className="sr-only">Loading flows</output>
-    {['first', 'second', 'third', 'fourth'].map((row) => (
-      <Skeleton key={row} className="h-12 rounded-lg" />
-    ))}
-  </div>
+  <SettingsCard className="p-2">
+    <ListSkeleton label="Loading flows" rows={4} />
+  </SettingsCard>
 )

@@ -13,7 +13,7 @@ import type { ScheduleRun } from '@/core/records'
 import { cn } from '@/ui/cn'
 import { IconButton } from '@/ui/icon-button'
 import { Spinner } from '@/ui/spinner'
-import { FailureNote } from '@/ui/states'
+import { FailureNote, LoadingNote } from '@/ui/states'
 import { useScheduleRunStream } from './run-stream'
 import { formatScheduleTime } from './schedule-run'
 
@@ -140,12 +140,7 @@ export function ScheduleRunTraceView({
           </IconButton>
         )}
       </p>
-      {isLoading && (
-        <output className="flex items-center gap-2 text-muted-foreground">
-          <Spinner />
-          Loading run…
-        </output>
-      )}
+      {isLoading && <LoadingNote>Loading run…</LoadingNote>}
       {error && <FailureNote>{error.message || 'Failed to load run'}</FailureNote>}
       {data?.run.prompt && (
         <Section title="Prompt">

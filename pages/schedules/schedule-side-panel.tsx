@@ -17,8 +17,7 @@ import { cn } from '@/ui/cn'
 import { IconButton } from '@/ui/icon-button'
 import { useKeptFocus } from '@/ui/kept-focus'
 import { Skeleton } from '@/ui/skeleton'
-import { Spinner } from '@/ui/spinner'
-import { FailureNote } from '@/ui/states'
+import { FailureNote, LoadingNote } from '@/ui/states'
 import { formatScheduleTime, scheduleName } from './schedule-run'
 import { ScheduleRunList, useScheduleRuns } from './schedule-run-list'
 import { ScheduleRunTraceView } from './schedule-run-trace-view'
@@ -99,12 +98,7 @@ function SelectedRun({ scheduleId, runId }: { scheduleId: string; runId: string 
   const run = listed ?? single.data
   if (run) return <ScheduleRunTraceView key={run.id} scheduleId={scheduleId} run={run} />
   if (single.isError) return <FailureNote>Could not load run.</FailureNote>
-  return (
-    <output className="flex items-center gap-2 text-muted-foreground">
-      <Spinner />
-      Loading run…
-    </output>
-  )
+  return <LoadingNote>Loading run…</LoadingNote>
 }
 
 const Section = ({ title, children }: { title: string; children: ReactNode }) => (

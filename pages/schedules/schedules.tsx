@@ -17,7 +17,7 @@ import { ConfirmDialog } from '@/ui/confirm-dialog'
 import { PageHeader } from '@/ui/page-header'
 import { pageContentClass, pagePaddingClass } from '@/ui/page-layout'
 import { SettingsCard } from '@/ui/settings-rows'
-import { Skeleton } from '@/ui/skeleton'
+import { ListSkeleton } from '@/ui/skeleton'
 import { EmptyList, EmptyState, FailureNote } from '@/ui/states'
 import { useToldFailure } from '@/ui/tell-failure'
 import { Tooltip } from '@/ui/tooltip'
@@ -120,7 +120,9 @@ function WorkspaceSchedules({ companyId }: { companyId: string }) {
           />
           {toggleFailure && <FailureNote>{toggleFailure}</FailureNote>}
           {isLoading ? (
-            <SchedulesSkeleton />
+            <SettingsCard className="p-2">
+              <ListSkeleton label="Loading schedules" rows={4} />
+            </SettingsCard>
           ) : schedules.length === 0 ? (
             <EmptyList
               icon={<CalendarClock />}
@@ -198,12 +200,3 @@ function WorkspaceSchedules({ companyId }: { companyId: string }) {
     </div>
   )
 }
-
-const SchedulesSkeleton = () => (
-  <div className="flex flex-col gap-4 rounded-lg border p-4">
-    <output className="sr-only">Loading schedules</output>
-    {['first', 'second', 'third', 'fourth'].map((row) => (
-      <Skeleton key={row} className="h-7" />
-    ))}
-  </div>
-)

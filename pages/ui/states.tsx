@@ -2,6 +2,7 @@ import { CircleAlert } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { Button } from './button'
 import { cn } from './cn'
+import { Spinner } from './spinner'
 
 interface StateProps {
   icon?: ReactNode
@@ -75,6 +76,14 @@ export const FailureNote = ({ action, className, children }: FailureNoteProps) =
       </Button>
     )}
   </div>
+)
+
+/** Stands where something will be in a moment, and says what. */
+export const LoadingNote = ({ className, children }: { className?: string; children: ReactNode }) => (
+  <output className={cn('flex items-center gap-2 text-muted-foreground', className)}>
+    <Spinner />
+    {children}
+  </output>
 )
 
 /** In the place of a list that has nothing yet: as wide as the list will be. */

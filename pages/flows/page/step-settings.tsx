@@ -10,6 +10,7 @@ import { deleteStep, focusStep } from '../diagram/canvas-keys'
 import { findNode } from '../graph/read-graph'
 import { textOf } from '../inputs/json-text'
 import { StepPanel } from '../panels/step-panels'
+import { PanelHint } from '../runs/step-rows'
 import { flowNodeStyle, flowNodeTypeLabel, isTrigger } from '../steps/step-kinds'
 
 function FlowStepHeader({ node: { id, type, name } }: { node: FlowNode }) {
@@ -64,12 +65,7 @@ export function StepSettings() {
     settings.current?.querySelector('input')?.focus()
     useFlowBuilderStore.setState({ settingsRequest: null })
   }, [takesFocus])
-  if (!node)
-    return (
-      <p className="m-auto max-w-60 p-6 text-center text-sm text-muted-foreground">
-        Select a step to configure it, or use + on the canvas to add one.
-      </p>
-    )
+  if (!node) return <PanelHint>Select a step to configure it, or use + on the canvas to add one.</PanelHint>
   return (
     // What is changed while an agent works would be neither saved nor kept. What the agent has changed shows anew.
     // oxlint-disable-next-line jsx-a11y/no-noninteractive-element-interactions -- leads from its fields back to the card

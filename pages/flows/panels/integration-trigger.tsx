@@ -8,8 +8,7 @@ import { Button, buttonClass } from '@/ui/button'
 import { Field } from '@/ui/field'
 import { Input } from '@/ui/input'
 import { Select, SelectItem } from '@/ui/select'
-import { Spinner } from '@/ui/spinner'
-import { EmptyState, FailureNote } from '@/ui/states'
+import { EmptyState, FailureNote, LoadingNote } from '@/ui/states'
 import { useFlowBuilderStore } from '../builder/flow-store'
 import { describedProperties } from '../graph/schema-fields'
 import { writeText } from '../inputs/json-text'
@@ -31,12 +30,7 @@ export function IntegrationTriggerConfig({ node }: StepPanelProps) {
   const event = app?.triggers?.find(({ id }) => id === trigger_ref?.name)
 
   if (isLoading) {
-    return (
-      <p className="flex items-center gap-2 text-muted-foreground">
-        <Spinner />
-        Loading integration triggers…
-      </p>
-    )
+    return <LoadingNote>Loading integration triggers…</LoadingNote>
   }
   if (isError && apps.length === 0)
     return <FailureNote className="text-sm">Failed to load integration triggers.</FailureNote>

@@ -11,8 +11,7 @@ import { Button } from '@/ui/button'
 import { Field } from '@/ui/field'
 import { IconButton } from '@/ui/icon-button'
 import { Input } from '@/ui/input'
-import { Spinner } from '@/ui/spinner'
-import { FailureNote } from '@/ui/states'
+import { FailureNote, LoadingNote } from '@/ui/states'
 import { useCopied } from '@/ui/use-copied'
 import { useFlowBuilderStore } from '../builder/flow-store'
 import { Code, PanelNote } from './panel-parts'
@@ -76,12 +75,7 @@ function WebhookAddress({ flowId }: { flowId: string }) {
   const failure = last && { create, rotate, disable }[last].error
 
   if (isLoading) {
-    return (
-      <p className="flex items-center gap-2 text-muted-foreground">
-        <Spinner />
-        Loading webhook…
-      </p>
-    )
+    return <LoadingNote>Loading webhook…</LoadingNote>
   }
   // A new address would take the place of one that could only not be read.
   if (!webhook && !url && error && errorStatus(error) !== 404) {

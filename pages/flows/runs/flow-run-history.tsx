@@ -9,7 +9,7 @@ import { Tab, TabList, Tabs } from '@/ui/tabs'
 import { useGrowingList } from '@/ui/use-growing-list'
 import { useFlowBuilderStore } from '../builder/flow-store'
 import { formatRunDuration, runOutcome, runStatusKey } from './run-text'
-import { RunError, RunStepResultRow } from './step-rows'
+import { PanelHint, RunError, RunStepResultRow } from './step-rows'
 import { StepRunStatusIcon } from './step-run-status-icon'
 
 const REFETCH_MS = 60_000
@@ -46,8 +46,8 @@ export function FlowRunHistory({ flowId, activeRunId, onRunAgain, runDisabled }:
     if (newer) show(newer)
   }, [newer, show])
 
-  if (isLoading) return <Note>Loading runs...</Note>
-  if (runs.length === 0) return <Note>No runs yet. Run the flow to see history here.</Note>
+  if (isLoading) return <PanelHint>Loading runs...</PanelHint>
+  if (runs.length === 0) return <PanelHint>No runs yet. Run the flow to see history here.</PanelHint>
   const select = (run: FlowRun) => show(run.id === shown?.id && run.id !== activeRunId ? null : run)
   return (
     <div className="flex h-full flex-col">
@@ -61,7 +61,7 @@ export function FlowRunHistory({ flowId, activeRunId, onRunAgain, runDisabled }:
         </Tabs>
       </header>
       <div className="min-h-0 flex-1 overflow-y-auto px-3 pb-3" onScroll={onScroll}>
-        {listed.length === 0 && <Note>No failed runs.</Note>}
+        {listed.length === 0 && <PanelHint>No failed runs.</PanelHint>}
         {splitIntoDays(listed.slice(0, drawn), (run) => run.started_at).map(({ day, items: runs }) => (
           <section key={runs[0]!.id}>
             <h4 className="px-2 pt-3 pb-1 text-xs font-medium text-muted-foreground">{day}</h4>
@@ -83,10 +83,6 @@ export function FlowRunHistory({ flowId, activeRunId, onRunAgain, runDisabled }:
     </div>
   )
 }
-
-const Note = ({ children }: { children: string }) => (
-  <p className="m-auto max-w-60 p-6 text-center text-sm text-muted-foreground">{children}</p>
-)
 
 const FilterTab = ({ value, label, count }: { value: string; label: string; count: number }) => (
   <Tab value={value} className="h-6 px-2 text-xs">

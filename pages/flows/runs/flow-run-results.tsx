@@ -2,7 +2,7 @@ import { useMemo } from 'react'
 import { useFlowBuilderStore } from '../builder/flow-store'
 import { stepResults } from './node-run-status'
 import { runStatusKey, runStatusLabel } from './run-text'
-import { RunStepRow } from './step-rows'
+import { PanelHint, RunStepRow } from './step-rows'
 import { StepRunStatusIcon } from './step-run-status-icon'
 
 /** The run that the builder shows, along the steps of the flow. */
@@ -11,12 +11,7 @@ export function FlowRunResults() {
   const graph = useFlowBuilderStore((state) => state.graph)
   const results = useMemo(() => stepResults(graph, run), [graph, run])
   const { nodes } = graph
-  if (!run)
-    return (
-      <p className="m-auto max-w-60 p-6 text-center text-sm text-muted-foreground">
-        Run the flow to see per-step results here.
-      </p>
-    )
+  if (!run) return <PanelHint>Run the flow to see per-step results here.</PanelHint>
   return (
     <div className="flex flex-col gap-2 p-3">
       <header className="flex items-center gap-2 px-2 text-sm">

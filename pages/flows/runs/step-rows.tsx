@@ -55,6 +55,11 @@ const Quiet = ({ children }: { children: string }) => (
   <p className="text-xs text-muted-foreground">{children}</p>
 )
 
+/** In the place of a whole panel. */
+export const PanelHint = ({ children }: { children: string }) => (
+  <p className="m-auto max-w-60 p-6 text-center text-sm text-muted-foreground">{children}</p>
+)
+
 /** One that a run hasn't come to is "idle". */
 const STEP_STATUS_WORDS: Readonly<Record<StepRunState, string | undefined>> = {
   running: 'Running',
