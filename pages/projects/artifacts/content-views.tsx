@@ -3,7 +3,7 @@ import { useMermaidSvg } from '@/chat/markup/use-mermaid-svg'
 import type { Artifact } from '@/core/artifacts'
 import { useThemeMode } from '@/core/theme/theme-mode'
 import { CodeDiffViewer, type CodeDiffViewerProps } from '../editor/code-diff-viewer'
-import { SealedHtmlPreview, SvgPreviewFrame } from '../previews/document-frames'
+import { HtmlPreviewFrame, SvgPreviewFrame } from '../previews/document-frames'
 
 export const SvgArtifactView = ({ artifact }: { artifact: Artifact }) => (
   <SvgPreviewFrame content={artifact.content} alt={artifact.title} />
@@ -11,7 +11,7 @@ export const SvgArtifactView = ({ artifact }: { artifact: Artifact }) => (
 
 /** Runs the page's scripts, apart from the application. */
 export const HtmlArtifactView = ({ artifact }: { artifact: Artifact }) => (
-  <SealedHtmlPreview content={artifact.content} title={artifact.title} />
+  <HtmlPreviewFrame content={artifact.content} title={artifact.title} />
 )
 
 export function MermaidArtifactView({ content }: { content: string }) {

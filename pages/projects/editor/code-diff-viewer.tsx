@@ -1,5 +1,5 @@
 import type { editor } from 'monaco-editor/editor/editor.api'
-import { type CSSProperties, type RefObject, useEffect, useLayoutEffect, useRef, useState } from 'react'
+import { type RefObject, useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { useLatest } from '@/core/use-latest'
 import { ChangeMarks } from './change-marks'
 import { type CodeEditorApi, ensureEditorLanguage } from '@/ui/editor/code-editor'
@@ -27,19 +27,16 @@ export interface CodeDiffViewerProps {
   enableScmGutters?: boolean
   /** Its name for screen readers. */
   label?: string
-  style?: CSSProperties
 }
 
 const NO_MARKERS: readonly ChangeMarker[] = []
 
 /** The code editor of the project pages. */
-export const CodeDiffViewer = ({ versionKey, style, ...props }: CodeDiffViewerProps) => (
-  <CodeEditorFrame style={style}>
-    {(api) => <ThemedEditor key={versionKey} api={api} {...props} />}
-  </CodeEditorFrame>
+export const CodeDiffViewer = ({ versionKey, ...props }: CodeDiffViewerProps) => (
+  <CodeEditorFrame>{(api) => <ThemedEditor key={versionKey} api={api} {...props} />}</CodeEditorFrame>
 )
 
-interface ThemedEditorProps extends Omit<CodeDiffViewerProps, 'versionKey' | 'style'> {
+interface ThemedEditorProps extends Omit<CodeDiffViewerProps, 'versionKey'> {
   api: CodeEditorApi
 }
 
@@ -74,7 +71,7 @@ const optionsOf = ({
   enableScmGutters = false,
   changeMarkers = NO_MARKERS,
   label = 'Editor content',
-}: Omit<CodeDiffViewerProps, 'versionKey' | 'style'>): editor.IEditorOptions => ({
+}: Omit<CodeDiffViewerProps, 'versionKey'>): editor.IEditorOptions => ({
   readOnly,
   wordWrap,
   ...(placeholder !== undefined && { placeholder }),

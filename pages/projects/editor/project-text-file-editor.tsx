@@ -9,7 +9,7 @@ import { fileKeyOf, type ProjectFileRef } from '@/files/project-file-access'
 import { Button } from '@/ui/button'
 import { projectView } from '@/workspace/project-view'
 import { CsvTableView } from '../previews/csv-table-view'
-import { SealedHtmlPreview, SvgPreviewFrame } from '../previews/document-frames'
+import { HtmlPreviewFrame, SvgPreviewFrame } from '../previews/document-frames'
 import { PreviewStatus, PreviewUnavailable } from '../previews/preview-states'
 import { baseNameOf } from '@/files/project-paths'
 import { BothVersions } from '@/ui/editor/both-versions'
@@ -127,7 +127,7 @@ const isHtmlFile = (path: string): boolean => ['html', 'htm'].includes(fileExten
 /** The text as what it describes, with what isn't saved yet. */
 function DrawnText({ filePath, text }: { filePath: string; text: string }) {
   const name = baseNameOf(filePath)
-  if (isHtmlFile(filePath)) return <SealedHtmlPreview content={text} title={name} />
+  if (isHtmlFile(filePath)) return <HtmlPreviewFrame content={text} title={name} />
   if (isSvgFile(filePath)) return <SvgPreviewFrame content={text} alt={name} />
   if (isCsvFile(filePath)) return <CsvTableView content={text} />
   return (

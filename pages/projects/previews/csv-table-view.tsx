@@ -1,4 +1,4 @@
-import { type CSSProperties, useMemo } from 'react'
+import { useMemo } from 'react'
 import { parseCsvTable } from './csv-table'
 import { LongTableRows } from './long-table-rows'
 import { PreviewNote } from './preview-states'
@@ -7,13 +7,13 @@ const cellClass = 'border-r border-b px-3 py-1.5 text-left whitespace-nowrap las
 
 const lineOf = (row: readonly string[]): string => row.map((cell) => cell.replace(/\s+/g, ' ')).join('\t')
 
-export function CsvTableView({ content, style }: { content: string; style?: CSSProperties }) {
+export function CsvTableView({ content }: { content: string }) {
   const table = useMemo(() => parseCsvTable(content), [content])
   if (!table) return <PreviewNote>Empty CSV file</PreviewNote>
   const { header, rows } = table
   return (
     // oxlint-disable-next-line jsx-a11y/no-noninteractive-tabindex -- the arrow keys scroll it
-    <section tabIndex={0} aria-label="Table" style={style} className="size-full overflow-auto">
+    <section tabIndex={0} aria-label="Table" className="size-full overflow-auto">
       <table className="min-w-full border-separate border-spacing-0 text-sm">
         <thead>
           <tr>
