@@ -7,7 +7,6 @@ import type {
   ApplicationEvents,
   ApplicationFacts,
   MenuItem,
-  NativeImage,
 } from '../runtime'
 import type { BrowserProcess } from './browser-process'
 import { registerDeepLinkClient } from './deep-link-client'
@@ -102,9 +101,7 @@ export class ChromiumApplication extends Emitter<ApplicationEvents> implements A
     this.context.system.badge = count
   }
 
-  setDockIcon(image: NativeImage): void {
-    this.context.system.dockIcon = image
-  }
+  setDockIcon(): void {} // the browser has its own
 
   setApplicationMenu(menu: MenuItem[]): void {
     const { system } = this.context

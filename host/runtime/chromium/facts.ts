@@ -1,9 +1,8 @@
 import { readFileSync } from 'node:fs'
-import { release } from 'node:os'
+import { homedir, release } from 'node:os'
 import { join, resolve } from 'node:path'
 
 import type { ApplicationFacts, Platform } from '../runtime'
-import { applicationFolders } from './folders'
 
 export interface Installation {
   /** The folder of `package.json`, the built pages and `public`. */
@@ -34,4 +33,20 @@ export function readFacts({ appRoot, isPackaged, env, commandLine }: Installatio
     versions: { runtime: process.versions.node, engine: '', script: '' },
     launcher: script && !isPackaged ? { executable, script: resolve(script) } : null,
   }
+}
+
+/** Where each system keeps the data and the logs of an application. */
+function applicationFolders(platform: Platform, env: NodeJS.ProcessEnv, name: string) {
+  const home = env.HOME || homedir()
+  if (platform === 'darwin')
+    return {
+      home,
+      userData: join(home, 'Library', 'Application Support', name),
+      logs: join(home, 'Library', 'Logs', name),
+    }
+  const settings =
+    platform === 'win32'
+      ? env.APPDATA || join(home, 'AppData', 'Roaming')
+      : env.XDG_CONFIG_HOME || join(home, '.config')
+  return { home, userData: join(settings, name), logs: join(settings, name, 'logs') }
 }

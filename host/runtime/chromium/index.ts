@@ -19,7 +19,6 @@ import { ChromiumScheme } from './page-scheme'
 import { prepareProfile } from './profile'
 import { isRemotelyUsed, serveRemoteUser } from './remote-user'
 import { interceptRequests } from './requests'
-import { Screen } from './screen'
 import { claimedItems, parseAccelerator } from './shortcuts'
 import { type StorageChange, StorageJournal } from './storage-journal'
 import { chromiumSwitches, guestSwitches } from './switches'
@@ -42,15 +41,16 @@ export function createChromiumRuntime(installation: Installation): DesktopRuntim
   const session = new ChromiumDefaultSession(addresses, ipc)
   const isRoot = process.getuid?.() === 0
   const overlays = new Overlays(ipc)
-  const system = new DesktopSystem(
-    facts.platform,
-    hasDisplay,
-    isRemotelyUsed(),
-    () => windows.workArea,
-    new Screen(ipc, () => windows, overlays),
+  const system = new DesktopSystem({
+    platform: facts.platform,
+    hasUser: hasDisplay,
+    isPlayed: isRemotelyUsed(),
+    ipc,
+    windows: () => windows,
+    overlays,
     // For root the system's own opener starts no Chromium, as it doesn't give the first switch.
-    isRoot ? [executable, '--no-sandbox', '--test-type'] : undefined,
-  )
+    opener: isRoot ? [executable, '--no-sandbox', '--test-type'] : undefined,
+  })
 
   const app = new ChromiumApplication({
     facts,
@@ -162,7 +162,7 @@ export function createChromiumRuntime(installation: Installation): DesktopRuntim
     createWindow: (options) => windows.create(options),
     windows: () => windows.all(),
     windowOf: (page) => windows.of(page),
-    createTray: (image) => system.createTray(image),
+    createTray: () => system.createTray(),
     createNotification: (options) => notifications.create(options),
     createImage,
   }

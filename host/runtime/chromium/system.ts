@@ -6,13 +6,13 @@ import { spawn } from 'node:child_process'
 import { dirname } from 'node:path'
 import { pathToFileURL } from 'node:url'
 
+import { Emitter } from '../emitter'
 import type {
   AboutPanelOptions,
   CaptureSource,
   DesktopWindow,
   MenuItem,
   MessageBoxOptions,
-  NativeImage,
   MediaKind,
   Platform,
   PopupMenuOptions,
@@ -21,9 +21,11 @@ import type {
   Tray,
 } from '../runtime'
 import { Image } from './image'
-import { RecordedMessageBox } from './message-box'
-import type { Screen } from './screen'
-import { RecordedTray } from './tray'
+import { chooseItem } from './menu-items'
+import type { Overlays } from './overlays'
+import type { PageIpc } from './page-ipc'
+import type { ChromiumWindow } from './window'
+import type { Windows } from './windows'
 
 /** The program that opens an address in the user's browser. */
 const openers: Record<Platform, [program: string, ...args: string[]]> = {
@@ -32,27 +34,51 @@ const openers: Record<Platform, [program: string, ...args: string[]]> = {
   win32: ['rundll32', 'url.dll,FileProtocolHandler'],
 }
 
+/** A question to the user, and the button with which it was answered first. */
+interface MessageBox {
+  options: MessageBoxOptions
+  answer: number | null
+  press(button: number): void
+}
+
+interface SystemContext {
+  platform: Platform
+  /** There is a display, and so a user. */
+  hasUser: boolean
+  /** Somebody plays the user's part, and will press the buttons of message boxes. */
+  isPlayed: boolean
+  ipc: PageIpc
+  /** They draw what the browser can't show. */
+  windows: () => Windows
+  overlays: Overlays
+  opener?: [program: string, ...args: string[]]
+}
+
 export class DesktopSystem implements SystemServices {
   aboutPanel: AboutPanelOptions | null = null
   badge = 0
   beeps = 0
-  dockIcon: NativeImage | null = null
   menu: MenuItem[] = []
   readonly trays = new Set<RecordedTray>()
   readonly openedUrls: string[] = []
-  readonly messageBoxes: RecordedMessageBox[] = []
+  readonly messageBoxes: MessageBox[] = []
   readonly protocolClients: { scheme: string; command: string[] }[] = []
+  #isDark = false
+  readonly #theme = new Emitter<{ changed: () => void }>()
 
-  constructor(
-    platform: Platform,
-    /** There is a display, and so a user. */
-    private readonly hasUser: boolean,
-    /** Somebody plays the user's part, and will press the buttons of message boxes. */
-    private readonly isPlayed: boolean,
-    private readonly workArea: () => Rectangle,
-    private readonly screen: Screen,
-    private readonly opener = openers[platform],
-  ) {}
+  constructor(private readonly context: SystemContext) {
+    context.ipc.on('window:colors', (_, isDark) => {
+      if (isDark === this.#isDark) return
+      this.#isDark = isDark === true
+      this.#theme.emit('changed')
+    })
+  }
+
+  /** The one that is meant, or else that in which the user is; none when there is no window at all. */
+  #window(owner?: DesktopWindow): ChromiumWindow | null {
+    const windows = this.context.windows()
+    return windows.all().find((window) => window === owner) ?? windows.focused ?? windows.all()[0] ?? null
+  }
 
   fetch(url: string, options?: { signal: AbortSignal }): Promise<Response> {
     return fetch(url, options)
@@ -60,8 +86,9 @@ export class DesktopSystem implements SystemServices {
 
   async openExternal(url: string): Promise<void> {
     this.openedUrls.push(url)
-    if (!this.hasUser || this.isPlayed) return
-    const [program, ...args] = this.opener
+    const { platform, hasUser, isPlayed, opener = openers[platform] } = this.context
+    if (!hasUser || isPlayed) return
+    const [program, ...args] = opener
     const child = spawn(program, [...args, url], { stdio: 'ignore', detached: true })
     await new Promise<void>((resolve, reject) => child.once('spawn', resolve).once('error', reject))
     child.unref()
@@ -72,7 +99,7 @@ export class DesktopSystem implements SystemServices {
   }
 
   primaryWorkArea(): Rectangle {
-    return this.workArea()
+    return this.context.windows().workArea
   }
 
   /** The engine shares the whole screen, and shows no picture of it beforehand. */
@@ -85,18 +112,27 @@ export class DesktopSystem implements SystemServices {
   }
 
   showMessageBox(options: MessageBoxOptions, owner?: DesktopWindow): Promise<{ response: number }> {
+    const { hasUser, isPlayed, overlays } = this.context
     return new Promise((resolve) => {
       let withdraw = () => {}
-      const box = new RecordedMessageBox(options, (response) => {
-        withdraw()
-        resolve({ response })
-      })
+      const box: MessageBox = {
+        options,
+        answer: null,
+        press(response) {
+          box.answer ??= response
+          withdraw()
+          resolve({ response })
+        },
+      }
       this.messageBoxes.push(box)
-      if (this.hasUser || this.isPlayed) {
-        const asked = this.screen.ask(options, owner)
+      if (hasUser || isPlayed) {
+        const window = this.#window(owner)
+        const { title, message, detail, buttons, defaultId: defaultButton, cancelId: cancelButton } = options
+        const question = { title, message, detail, buttons, defaultButton, cancelButton }
+        const asked = window && overlays.ask(question, window)
         withdraw = asked?.withdraw ?? withdraw
         void asked?.answered.then(({ button }) => box.press(button))
-        if (asked || this.isPlayed) return
+        if (asked || isPlayed) return
       }
       // Nobody sees the box, so it is told here and closes as if it had been dismissed.
       console.info(`[message] ${[options.message, options.detail].filter(Boolean).join(' ')}`)
@@ -111,12 +147,20 @@ export class DesktopSystem implements SystemServices {
     void this.showMessageBox({ type: 'info', message, detail, buttons: ['OK'] })
   }
 
-  popupMenu(template: MenuItem[], options: PopupMenuOptions): void {
-    this.screen.openMenu(template, options)
+  popupMenu(template: MenuItem[], { window: owner, x, y, onClosed }: PopupMenuOptions): void {
+    const window = this.#window(owner)
+    if (!window) {
+      onClosed?.()
+      return
+    }
+    void this.context.overlays.openMenu(template, window, x, y).answered.then((item) => {
+      if (item) chooseItem(item, window)
+      onClosed?.()
+    })
   }
 
   writeClipboard(text: string): void {
-    this.screen.copy(text)
+    this.#window()?.page.send('view:copied', text)
   }
 
   showItemInFolder(path: string): void {
@@ -131,11 +175,11 @@ export class DesktopSystem implements SystemServices {
   }
 
   shouldUseDarkColors(): boolean {
-    return this.screen.isDark()
+    return this.#isDark
   }
 
   onThemeChange(listener: () => void): void {
-    this.screen.onThemeChange(listener)
+    this.#theme.on('changed', listener)
   }
 
   /** Only macOS asks for the application as a whole, and there the engine is an application of its own. */
@@ -147,9 +191,26 @@ export class DesktopSystem implements SystemServices {
     return true
   }
 
-  createTray(image: NativeImage): Tray {
-    const tray = new RecordedTray(image, () => this.trays.delete(tray))
+  createTray(): Tray {
+    const tray = new RecordedTray(() => this.trays.delete(tray))
     this.trays.add(tray)
     return tray
+  }
+}
+
+class RecordedTray extends Emitter<{ click: () => void }> implements Tray {
+  toolTip = ''
+  menu: MenuItem[] = []
+
+  constructor(readonly destroy: () => void) {
+    super()
+  }
+
+  setToolTip(text: string): void {
+    this.toolTip = text
+  }
+
+  setContextMenu(menu: MenuItem[]): void {
+    this.menu = menu
   }
 }
