@@ -67,9 +67,6 @@ export function Rows() {
               <ListRow icon={<Lock />} subtitle="Closing the books" {...channel('finance')}>
                 finance
               </ListRow>
-              <ListRow level={1} {...channel('tax')}>
-                Tax rates for 2027
-              </ListRow>
               <ListRow icon={<Hash />} disabled {...channel('old')}>
                 disabled
               </ListRow>

@@ -1,13 +1,5 @@
 import { Archive, Pin } from 'lucide-react'
-import {
-  type MouseEvent,
-  type ReactNode,
-  type RefObject,
-  useCallback,
-  useEffect,
-  useRef,
-  useState,
-} from 'react'
+import { type ReactNode, type RefObject, useCallback, useEffect, useRef, useState } from 'react'
 import { flushSync } from 'react-dom'
 import { useHasDraft } from '@/core/stores/drafts'
 import { cn } from '@/ui/cn'
@@ -35,7 +27,6 @@ export interface ThreadRowProps {
   isPinned?: boolean
   /** The conversation doesn't notify, so it doesn't call for attention either. */
   muted?: boolean
-  disabled?: boolean
   /** Under which an unsent text may be stored. */
   draftKey?: string | null
 
@@ -54,8 +45,6 @@ export interface ThreadRowProps {
 
   /** Higher, with a narrower place for the icon. */
   roomy?: boolean
-  indent?: boolean
-  className?: string
 }
 
 /** One conversation in a list: an agent thread, a channel or a direct message. */
@@ -97,7 +86,6 @@ function RestingRow({
   unreadCount = 0,
   isPinned = false,
   muted = false,
-  disabled = false,
   draftKey = null,
   onClick,
   onPrefetch,
@@ -108,8 +96,6 @@ function RestingRow({
   menuExtras,
   showArchiveOnHover = true,
   roomy,
-  indent,
-  className,
 }: RestingRowProps) {
   const { isArchiving, archive } = useArchive(row, onArchive)
   const prefetching = usePrefetch(onPrefetch, isActive)
@@ -127,14 +113,12 @@ function RestingRow({
       subtitle={subtitle}
       selected={isActive}
       unread={unread > 0}
-      disabled={disabled || isArchiving}
-      level={indent ? 1 : 0}
+      disabled={isArchiving}
       roomy={roomy}
       onClick={onClick}
       className={cn(
         muted && !isActive && 'text-faint-foreground hover:text-muted-foreground',
         isArchiving && 'motion-safe:animate-[archive-row-flash_180ms_ease-out]',
-        className,
       )}
       trailing={
         !isArchiving &&
@@ -167,7 +151,7 @@ function RestingRow({
   if (!(onRename || onFork || onTogglePin || archive || menuExtras)) return listRow
   return (
     <ContextMenu
-      disabled={disabled || isArchiving}
+      disabled={isArchiving}
       items={
         <ThreadRowMenu
           isPinned={isPinned}
@@ -189,23 +173,10 @@ interface ThreadButtonProps {
   onClick: () => void
 }
 
-/** The row around the button, and a link around the row, don't hear of the click. */
-const alone = (act: () => void) => (event: MouseEvent) => {
-  event.preventDefault()
-  event.stopPropagation()
-  act()
-}
-
 function ThreadPinButton({ isPinned, disabled, onClick }: ThreadButtonProps & { isPinned: boolean }) {
   const verb = isPinned ? 'Unpin' : 'Pin'
   return (
-    <IconButton
-      size="sm"
-      label={`${verb} thread`}
-      tooltip={verb}
-      disabled={disabled}
-      onClick={alone(onClick)}
-    >
+    <IconButton size="sm" label={`${verb} thread`} tooltip={verb} disabled={disabled} onClick={onClick}>
       <Pin className={isPinned ? 'fill-current' : undefined} />
     </IconButton>
   )
@@ -213,13 +184,7 @@ function ThreadPinButton({ isPinned, disabled, onClick }: ThreadButtonProps & { 
 
 function ThreadArchiveButton({ disabled, onClick }: ThreadButtonProps) {
   return (
-    <IconButton
-      size="sm"
-      label="Archive thread"
-      tooltip="Archive"
-      disabled={disabled}
-      onClick={alone(onClick)}
-    >
+    <IconButton size="sm" label="Archive thread" tooltip="Archive" disabled={disabled} onClick={onClick}>
       <Archive />
     </IconButton>
   )

@@ -11,8 +11,6 @@ interface ListRowProps extends ComponentProps<'div'> {
   /** Buttons that take the trailing part's place while the row is pointed at or is focused with the keyboard. */
   actions?: ReactNode
   subtitle?: ReactNode
-  /** How deep it stands under the rows above it. */
-  level?: number
   /** Higher, for a list with room for it. */
   roomy?: boolean
   selected?: boolean
@@ -27,7 +25,6 @@ export function ListRow({
   trailing,
   actions,
   subtitle,
-  level = 0,
   roomy,
   selected,
   unread,
@@ -73,7 +70,6 @@ export function ListRow({
         onPointerEnter={reach}
         onFocus={reach}
         aria-current={selected || undefined}
-        style={level ? { paddingInlineStart: `calc(var(--spacing) * ${2 + level * 5})` } : undefined}
         className={cn(
           'flex min-h-7 min-w-0 flex-1 items-center gap-2 rounded-md px-2 py-1 text-left select-none focus-visible:-outline-offset-2',
           roomy && 'min-h-9 py-1.5',
