@@ -51,7 +51,7 @@ async function openPage(serviceUrl: string, path = '/') {
       return {
         auth: useAuth(),
         isListening: useSubscriptionConfirmed('company'),
-        lists: useShellLists(selectedProjectId),
+        areThreadsLoaded: useShellLists(selectedProjectId),
         markThreadRead,
         actions: useShellActions(selectedProjectId),
         progress: actionState(),
@@ -67,7 +67,7 @@ async function openPage(serviceUrl: string, path = '/') {
   const page = () => result.current
   await waitFor(() => expect(page().auth.isLoading).toBe(false))
   await act(() => page().auth.signIn(JONAS, SAMPLE_PASSWORD))
-  await waitFor(() => expect(page()).toMatchObject({ isListening: true, lists: { areThreadsLoaded: true } }))
+  await waitFor(() => expect(page()).toMatchObject({ isListening: true, areThreadsLoaded: true }))
   return {
     page,
     dropConnection: async () => {

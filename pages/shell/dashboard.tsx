@@ -10,7 +10,6 @@ import { useAppCommands } from './desktop-bridges'
 import { useShellLists } from './lists/use-shell-lists'
 import { useNarrowWindow } from './narrow-window'
 import { useNavigationHistory } from './navigation-history'
-import { useOrgName } from './org-name'
 import { usePageLabel } from '@/workspace/page-names'
 import { useSelectedProjectId } from '@/workspace/project-view'
 import { PageBoundary } from './page-boundary'
@@ -32,7 +31,6 @@ import { useHomeOnWorkspaceSwitch } from './workspace-switch'
 export function Dashboard() {
   const { pathname } = useLocation()
   const { highlightTarget } = useVoiceHighlight()
-  const workspaceName = useOrgName()
   const pageLabel = usePageLabel(pathname)
   const navigation = useNavigationHistory()
   const [isSearchOpen, setIsSearchOpen] = useState(false)
@@ -45,7 +43,7 @@ export function Dashboard() {
   }
 
   const selectedProjectId = useSelectedProjectId()
-  const lists = useShellLists(selectedProjectId)
+  const areThreadsLoaded = useShellLists(selectedProjectId)
   const shell = useShellActions(selectedProjectId)
 
   useHomeOnWorkspaceSwitch()
@@ -59,16 +57,15 @@ export function Dashboard() {
   return (
     <ShellContext value={shell}>
       <div className="relative isolate flex h-dvh flex-col overflow-clip bg-surface-chrome">
-        <ShellUpkeep workspaceName={workspaceName} areThreadsLoaded={lists.areThreadsLoaded} />
+        <ShellUpkeep areThreadsLoaded={areThreadsLoaded} />
         {highlightTarget && (
           <div className="pointer-events-none absolute inset-0 z-1302 animate-[veil-in_300ms] bg-black/60" />
         )}
         <AppTitlebar
-          workspaceName={workspaceName}
           pageLabel={pageLabel}
           hasSidebar={hasSidebar}
           navigation={navigation}
-          areListsLoaded={lists.areThreadsLoaded}
+          areListsLoaded={areThreadsLoaded}
           onOpenSearch={openSearch}
         />
         <NotificationDetailDialog />
@@ -84,11 +81,11 @@ export function Dashboard() {
           <div className="relative -ml-px flex min-w-0 flex-1 overflow-clip rounded-tl-xl border-t border-l bg-background">
             {hasSidebar && (
               <PageBoundary>
-                <Sidebar workspaceName={workspaceName} onOpenSearch={openSearch} />
+                <Sidebar onOpenSearch={openSearch} />
               </PageBoundary>
             )}
             <ShellPage label={pageLabel} />
-            <RightPanel selectedProjectId={selectedProjectId} isLoadingThreads={lists.isLoadingThreads} />
+            <RightPanel selectedProjectId={selectedProjectId} />
             <BrowserSidePanel />
           </div>
         </div>

@@ -1,4 +1,4 @@
-import { Suspense } from 'react'
+import { type ComponentProps, Suspense } from 'react'
 import { useProfilePopover } from '@/chat/place/profile-popover'
 import { useArtifactPanel } from '@/chat/place/artifact-panel'
 import { useDiscussionPanelStore } from '@/chat/place/discussion-panel'
@@ -11,8 +11,7 @@ import { projectIdFromPath } from '@/core/paths'
 import { useRightPanelStore } from '@/workspace/layout-store'
 import { openConversation } from '@/workspace/open-conversation'
 import { PageBoundary } from './page-boundary'
-import type { ProjectThreadsPanelProps } from './project-panel/project-threads-panel'
-import { changeProjectView, projectView } from '@/workspace/project-view'
+import { projectView } from '@/workspace/project-view'
 import { useShownPath } from './shown-path'
 
 const ProjectPanel = later(() => import('./project-panel/project-panel'), 'ProjectPanel')
@@ -48,17 +47,13 @@ export function choosePanel(wishes: PanelWishes): Panel | null {
   return wishes.isFileOpen ? 'file' : 'project'
 }
 
-interface RightPanelProps extends Omit<ProjectThreadsPanelProps, 'project'> {
-  selectedProjectId: string | null
-}
-
-function ChosenPanel({ selectedProjectId, ...shell }: RightPanelProps) {
+function ChosenPanel({ selectedProjectId }: { selectedProjectId: string | null }) {
   const path = useShownPath()
   const { projects, isPending } = useProjects()
   const project = projects.find(({ id }) => id === selectedProjectId)
   const { threadId: discussedThreadId, messageId } = useDiscussionPanelStore()
   const isWanted = useRightPanelStore((state) => state.open)
-  const { tabs, activeTab, panelMode } = projectView()
+  const { tabs, activeTab } = projectView()
 
   const panel = choosePanel({
     path,
@@ -84,18 +79,13 @@ function ChosenPanel({ selectedProjectId, ...shell }: RightPanelProps) {
   if (!project) return place
   return (
     <Suspense fallback={place}>
-      <ProjectPanel
-        mode={panelMode}
-        onModeChange={(mode) => changeProjectView({ panelMode: mode })}
-        project={project}
-        {...shell}
-      />
+      <ProjectPanel project={project} />
     </Suspense>
   )
 }
 
 /** The one panel at the right of the page. */
-export const RightPanel = (props: RightPanelProps) => (
+export const RightPanel = (props: ComponentProps<typeof ChosenPanel>) => (
   <PageBoundary loading={null}>
     <ChosenPanel {...props} />
   </PageBoundary>

@@ -5,13 +5,9 @@ import { useUnreadCount } from '@/notifications/inbox'
 import { useActiveAgentHosts } from './active-agent-hosts'
 import { useDesktopTrayBridge } from './desktop-bridges'
 import { useRunsElsewhere } from './lists/use-runs-elsewhere'
+import { useOrgName } from './org-name'
 import { useProjectAgents } from '@/workspace/lists/project-threads'
 import { usePinnedThreadsUpkeep } from '@/workspace/lists/pinned-threads'
-
-interface ShellUpkeepProps {
-  workspaceName: string
-  areThreadsLoaded: boolean
-}
 
 /** What people open all day is there before somebody asks for it, and after what they see at first. */
 function useCodeAhead(areThreadsLoaded: boolean): void {
@@ -27,7 +23,7 @@ function useCodeAhead(areThreadsLoaded: boolean): void {
 }
 
 /** Follows every event of the workspace, and draws nothing: the layout need not be redrawn with it. */
-export function ShellUpkeep({ workspaceName, areThreadsLoaded }: ShellUpkeepProps) {
+export function ShellUpkeep({ areThreadsLoaded }: { areThreadsLoaded: boolean }) {
   usePinnedThreadsUpkeep(areThreadsLoaded)
   useRunsElsewhere()
   useActiveAgentHosts()
@@ -35,7 +31,7 @@ export function ShellUpkeep({ workspaceName, areThreadsLoaded }: ShellUpkeepProp
   useDesktopTrayBridge({
     projects: useProjects().projects,
     projectAgentsByProjectId: useProjectAgents(),
-    workspaceName,
+    workspaceName: useOrgName(),
     unreadCount: useUnreadCount(),
   })
   return null

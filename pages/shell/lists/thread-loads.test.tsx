@@ -16,7 +16,7 @@ import {
   markThreadRead,
   useUnreadByKey,
 } from '@/workspace/lists/unread'
-import { useThreadLoads } from './use-thread-loads'
+import { useIsLoadingThreads, useThreadLoads } from './use-thread-loads'
 import { useUnread } from './use-unread'
 
 const ids = (projectId = 'P') => activeThreads.of(projectId).map(({ id }) => id)
@@ -84,7 +84,7 @@ test('a failed read leaves the lists, doesn’t pass for loaded and is made up f
   vi.useFakeTimers({ toFake: ['Date'] })
   const projects = [{ id: 'P' }, { id: 'Q' }]
   const { value } = showPage(() => useThreadLoads(null), { projects })
-  await waitFor(() => expect(value().areThreadsLoaded).toBe(true))
+  await waitFor(() => expect(value()).toBe(true))
   expect(vi.mocked(threadsApi.listByProjects).mock.calls).toEqual([[['P', 'Q']]])
 
   const connection = connect()
@@ -95,14 +95,14 @@ test('a failed read leaves the lists, doesn’t pass for loaded and is made up f
   vi.mocked(threadsApi.listByProjects).mockRejectedValueOnce(new Error('503'))
   connect()
   await act(async () => {})
-  expect([value().areThreadsLoaded, ids()]).toEqual([false, ['a']])
+  expect([value(), ids()]).toEqual([false, ['a']])
   await act(() => vi.advanceTimersByTimeAsync(60_000))
-  expect(value().areThreadsLoaded).toBe(true)
+  expect(value()).toBe(true)
 })
 
 test('on a line that drops all the time the lists are read again once it holds', async () => {
   const { value } = showPage(() => useThreadLoads(null), { projects: [{ id: 'P' }] })
-  await waitFor(() => expect(value().areThreadsLoaded).toBe(true))
+  await waitFor(() => expect(value()).toBe(true))
   vi.useFakeTimers({ toFake: ['Date', 'setTimeout', 'clearTimeout'] })
   const drop = async () => {
     const connection = connect()
@@ -121,7 +121,7 @@ test('on a line that drops all the time the lists are read again once it holds',
 test('what happened before a late connection is made up for', async () => {
   vi.useFakeTimers({ toFake: ['Date'] })
   const { value } = showPage(() => useThreadLoads(null), { projects: [{ id: 'P' }] })
-  await waitFor(() => expect(value().areThreadsLoaded).toBe(true))
+  await waitFor(() => expect(value()).toBe(true))
   vi.setSystemTime(Date.now() + 5000)
   vi.mocked(threadsApi.listByProjects).mockResolvedValue({ P: [thread('b')] })
   connect()
@@ -134,22 +134,21 @@ test('the threads of the selected project are loaded, however late those of anot
     status ? Promise.resolve([]) : new Promise((resolve) => (answers[projectId] = resolve)),
   )
   let selected = 'P'
-  const { value, rerender } = showPage(() => useThreadLoads(selected), {
+  const { value, rerender } = showPage(() => [useThreadLoads(selected), useIsLoadingThreads(selected)], {
     projects: [{ id: 'P' }, { id: 'Q' }],
   })
   selected = 'Q'
   rerender()
   for (const projectId of ['Q', 'P']) {
     await act(async () => answers[projectId]!([thread('a')]))
-    expect(value().isLoadingThreads).toBe(false)
+    expect(value()[1]).toBe(false)
   }
 })
 
 test('an answer for a workspace that the page has left is not shown', async () => {
   let answer: (threads: AgentThread[]) => void
   vi.mocked(threadsApi.listByProject).mockReturnValueOnce(new Promise((resolve) => (answer = resolve)))
-  const { value } = showPage(() => useThreadLoads('P'), { projects: [{ id: 'P' }] })
-  expect(value().isLoadingThreads).toBe(true)
+  showPage(() => useThreadLoads('P'), { projects: [{ id: 'P' }] })
   await waitFor(() => expect(ids()).toEqual(['a']))
   act(() => authState.setState({ activeWorkspaceId: 'W2' }))
   await act(async () => answer([thread('late')]))

@@ -14,9 +14,9 @@ import { useUnread } from './use-unread'
 
 /**
  * Loads the lists of the active workspace and keeps them current; the layout runs it once. It never redraws the
- * layout for what happens in a thread.
+ * layout for what happens in a thread. Answers whether the threads of every project have been read.
  */
-export function useShellLists(selectedProjectId: string | null) {
+export function useShellLists(selectedProjectId: string | null): boolean {
   const { activeWorkspaceId: companyId } = useAuth()
   const { dmId } = openConversation(useLocation().pathname)
   useUnread()

@@ -1,11 +1,21 @@
 import { useEffect, useState } from 'react'
 import { useProjects } from '@/core/data/shared-lists'
+import { createAtomStore } from '@/core/stores/atom-store'
 import { isCurrent, loadAgainSoon, useLoadTarget } from '@/workspace/lists/load-target'
 import { activeThreads, archivedProjectThreads } from '@/workspace/lists/project-threads'
 import { readAllThreads, readArchivedThreads, readProjectThreads } from '@/workspace/lists/thread-listings'
 
-/** Loads the threads of all projects, and of the selected one the latest and the archived. */
-export function useThreadLoads(selectedProjectId: string | null) {
+/** The selected project, once its threads have been read or could not be. */
+const latestLoad = createAtomStore<{ projectId: string | null }>(() => ({ projectId: null }))
+
+export const useIsLoadingThreads = (projectId: string): boolean =>
+  latestLoad((load) => load.projectId !== projectId)
+
+/**
+ * Loads the threads of all projects, and of the selected one the latest and the archived. Answers whether those of every
+ * project of the workspace have been read.
+ */
+export function useThreadLoads(selectedProjectId: string | null): boolean {
   const target = useLoadTarget()
   const { projects, isSuccess } = useProjects()
   const projectIds = projects.map(({ id }) => id).join()
@@ -26,25 +36,19 @@ export function useThreadLoads(selectedProjectId: string | null) {
     }
   }, [target, projectIds])
 
-  const [loadedProjectId, setLoadedProjectId] = useState<string | null>(null)
   useEffect(() => {
     if (!target || !selectedProjectId) return undefined
     let isSelected = true
     const isWanted = () => isCurrent(target)
     void readProjectThreads(selectedProjectId, isWanted)
       .catch(loadAgainSoon)
-      .then(() => isSelected && setLoadedProjectId(selectedProjectId))
+      .then(() => isSelected && latestLoad.setState({ projectId: selectedProjectId }))
     void readArchivedThreads(selectedProjectId, isWanted)
     return () => {
       isSelected = false
-      setLoadedProjectId(null)
+      latestLoad.setState({ projectId: null })
     }
   }, [target, selectedProjectId])
 
-  return {
-    /** Of the selected project. */
-    isLoadingThreads: selectedProjectId !== null && loadedProjectId !== selectedProjectId,
-    /** Whether the threads of every project of the workspace have been read. */
-    areThreadsLoaded: isSuccess && loadedIds === projectIds,
-  }
+  return isSuccess && loadedIds === projectIds
 }

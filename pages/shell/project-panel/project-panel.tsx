@@ -5,13 +5,13 @@ import { isProvisioningFailed, isProvisioningPending } from '@/core/project-read
 import { Tab, TabList, TabPanel, Tabs } from '@/ui/tabs'
 import { useProjectThreads } from '@/workspace/lists/project-threads'
 import { NO_THREADS } from '@/workspace/lists/thread-lists'
-import { PANEL_MODES, type PanelMode } from '@/workspace/project-view'
+import { changeProjectView, PANEL_MODES, type PanelMode, projectView } from '@/workspace/project-view'
 import { projectFilesRefresh } from '@/chat/place/selected-project-files'
 import { useGitSessionsUpkeep } from './git-sessions'
 import { OpenPullRequestsList } from './open-pull-requests-list'
 import { ProjectCanvasList } from './project-canvas-list'
 import { ProjectFilesTab } from './project-files-tab'
-import { ProjectThreadsPanel, type ProjectThreadsPanelProps } from './project-threads-panel'
+import { ProjectThreadsPanel } from './project-threads-panel'
 import { ProjectToolsPanel } from './tools/project-tools-panel'
 
 const PROJECT_PANEL_TABS: Readonly<Record<PanelMode, { label: string; Icon: LucideIcon }>> = {
@@ -28,19 +28,14 @@ function filesTooltip({ file_system_type, git_binding }: Project): string | unde
   return isProvisioningFailed(status) ? 'Repository clone failed' : undefined
 }
 
-interface ProjectPanelProps extends ProjectThreadsPanelProps {
-  mode: PanelMode
-  onModeChange: (mode: PanelMode) => void
-}
-
 /** What belongs to the selected project, beside its page. */
-export function ProjectPanel({ mode, onModeChange, ...panel }: ProjectPanelProps) {
-  const { project } = panel
+export function ProjectPanel({ project }: { project: Project }) {
+  const mode = projectView((view) => view.panelMode)
   const { projectFilesRefreshKey } = projectFilesRefresh()
   useGitSessionsUpkeep(project, useProjectThreads(project.id) ?? NO_THREADS, projectFilesRefreshKey)
 
   const content = () => {
-    if (mode === 'threads') return <ProjectThreadsPanel key={project.id} {...panel} />
+    if (mode === 'threads') return <ProjectThreadsPanel key={project.id} project={project} />
     if (mode === 'canvas') return <ProjectCanvasList projectId={project.id} />
     if (mode !== 'files') return <ProjectToolsPanel projectId={project.id} />
     return (
@@ -51,7 +46,7 @@ export function ProjectPanel({ mode, onModeChange, ...panel }: ProjectPanelProps
     )
   }
   return (
-    <Tabs value={mode} onValueChange={onModeChange} className="contents">
+    <Tabs value={mode} onValueChange={(panelMode) => changeProjectView({ panelMode })} className="contents">
       <RightSidePanel
         label={`${project.name} panel`}
         header={

@@ -2,6 +2,7 @@
 import { act, cleanup, fireEvent, screen, waitFor, within } from '@testing-library/react'
 import { afterEach, expect, test, vi } from 'vitest'
 import { projectsApi } from '@/core/endpoints/projects'
+import { threadsApi } from '@/core/endpoints/threads'
 import { queryClient } from '@/core/query/query-cache'
 import type { AgentThread, GitSession, Project } from '@/core/records'
 import { activeThreads, archivedProjectThreads } from '@/workspace/lists/project-threads'
@@ -9,26 +10,20 @@ import { clearThreadMarks, setThreadPendingApproval, setThreadRunning } from '@/
 import { company, showPage, thread } from '@/workspace/testing'
 import { type ShellActions, ShellContext } from '../actions/use-shell-actions'
 import { useActiveAgentHosts } from '../active-agent-hosts'
+import { useThreadLoads } from '../lists/use-thread-loads'
 import { OpenPullRequestsList } from './open-pull-requests-list'
 import { nextThreadCount, ProjectThreadsPanel, THREAD_PAGE_SIZE } from './project-threads-panel'
 
-const show = (
-  threads: AgentThread[] | undefined,
-  project: Partial<Project> = {},
-  actions: Partial<ShellActions> = {},
-) => {
+const panel = (project: Partial<Project> = {}, actions: Partial<ShellActions> = {}) => (
+  <ShellContext value={actions as ShellActions}>
+    <ProjectThreadsPanel
+      project={{ id: 'P', name: 'P', file_system_type: 'regular', ...project } as Project}
+    />
+  </ShellContext>
+)
+const show = (threads: AgentThread[], ...about: Parameters<typeof panel>) => {
   activeThreads.store.set('P', threads)
-  return showPage(useActiveAgentHosts, {
-    path: '/p/P/t0',
-    screen: (
-      <ShellContext value={actions as ShellActions}>
-        <ProjectThreadsPanel
-          project={{ id: 'P', name: 'P', file_system_type: 'regular', ...project } as Project}
-          isLoadingThreads={false}
-        />
-      </ShellContext>
-    ),
-  })
+  return showPage(useActiveAgentHosts, { path: '/p/P/t0', screen: panel(...about) })
 }
 const rows = () => screen.queryAllByTitle(/^t\d+$/)
 
@@ -47,9 +42,13 @@ test('a long list grows by pages, and shrinks again', () => {
   expect(counts).toEqual([200, 400, 600, 200])
 })
 
-test('threads that could not be read are not said to be missing', () => {
-  show(undefined)
-  expect(screen.getByRole('alert').textContent).toContain("Couldn't load the threads")
+test('threads that could not be read are not said to be missing', async () => {
+  vi.spyOn(threadsApi, 'listByProjects').mockRejectedValue(new Error('403'))
+  vi.spyOn(threadsApi, 'listByProject').mockRejectedValue(new Error('403'))
+  vi.spyOn(console, 'error').mockReturnValue()
+  showPage(() => useThreadLoads('P'), { projects: [{ id: 'P' }], screen: panel() })
+  expect(screen.getByText('Loading threads…')).toBeTruthy()
+  expect((await screen.findByRole('alert')).textContent).toContain("Couldn't load the threads")
   expect(screen.queryByText('No threads yet')).toBeNull()
 })
 

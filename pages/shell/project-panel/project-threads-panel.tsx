@@ -23,6 +23,7 @@ import { openConversation } from '@/workspace/open-conversation'
 import { actionState } from '../action-state'
 import { useShell } from '../actions/use-shell-actions'
 import { AgentRow } from '../agent-row'
+import { useIsLoadingThreads } from '../lists/use-thread-loads'
 import { ArchivedThreadsDialog } from './archived-threads-dialog'
 import { ArchiveUndoToast } from './archive-undo-toast'
 import { DraftAgentRow } from './draft-agent-row'
@@ -32,18 +33,14 @@ import { WorktreeList } from './worktree-list'
 
 export const THREAD_PAGE_SIZE = 200
 
-export interface ProjectThreadsPanelProps {
-  project: Project
-  isLoadingThreads: boolean
-}
-
 /** The agent threads of a project. */
-export function ProjectThreadsPanel({ project, isLoadingThreads }: ProjectThreadsPanelProps) {
+export function ProjectThreadsPanel({ project }: { project: Project }) {
   const { id: projectId, file_system_type } = project
   const isGitProject = file_system_type === 'git'
   const { pathname, search, state } = useLocation()
   const { threadId: activeThreadId } = openConversation(pathname)
   const listed = useProjectThreads(projectId)
+  const isLoadingThreads = useIsLoadingThreads(projectId)
   const pinnedThreadIds = usePinnedThreadIds()
   const { sessions, isPending: isReadingSessions, isError: areSessionsUnknown } = useGitSessions(project)
 

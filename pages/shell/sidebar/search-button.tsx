@@ -6,14 +6,10 @@ import { cn } from '@/ui/cn'
 import { Kbd } from '@/ui/kbd'
 import { Tooltip } from '@/ui/tooltip'
 import { SEARCH_SHORTCUT_LABEL } from '@/workspace/layout-constants'
-
-interface SidebarSearchButtonProps {
-  workspaceName: string
-  onOpen: () => void
-}
+import { useOrgName } from '../org-name'
 
 /** Opens the search. A tab of the in-app browser that is dropped on it goes into the next message. */
-export function SidebarSearchButton({ workspaceName, onOpen }: SidebarSearchButtonProps) {
+export function SidebarSearchButton({ onOpen }: { onOpen: () => void }) {
   const [isDropTarget, setDropTarget] = useState(false)
 
   const dragOver = (event: DragEvent) => {
@@ -33,7 +29,7 @@ export function SidebarSearchButton({ workspaceName, onOpen }: SidebarSearchButt
     if (tab) pushBrowserTabToComposer(tab)
   }
 
-  const text = `Search ${workspaceName}`
+  const text = `Search ${useOrgName()}`
   return (
     <Tooltip
       label={`${text} (${SEARCH_SHORTCUT_LABEL}) · Drop a browser tab here to ask Orvel about the page`}

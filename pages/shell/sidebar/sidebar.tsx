@@ -5,15 +5,10 @@ import { SidebarSearchButton } from './search-button'
 import { SettingsNavigation } from './settings-navigation'
 import { SidebarColumn } from './sidebar-column'
 
-interface SidebarProps {
-  workspaceName: string
-  onOpenSearch: () => void
-}
-
 /** The workspace's navigation beside the page; on the settings pages that of the settings. */
-export function Sidebar({ workspaceName, onOpenSearch }: SidebarProps) {
+export function Sidebar({ onOpenSearch }: { onOpenSearch: () => void }) {
   const isSettings = useLocation().pathname.startsWith(ROUTES.SETTINGS)
-  const search = <SidebarSearchButton workspaceName={workspaceName} onOpen={onOpenSearch} />
+  const search = <SidebarSearchButton onOpen={onOpenSearch} />
   return isSettings ? (
     <SidebarColumn label="Settings" strip={<SettingsNavigation iconsOnly />}>
       {search}

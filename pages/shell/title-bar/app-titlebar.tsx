@@ -18,13 +18,13 @@ import { PANEL_WIDTH_TRANSITION_CLASS } from '@/workspace/layout-slots'
 import { useLayoutStore } from '@/workspace/layout-store'
 import { useIsSlimWindow } from '../narrow-window'
 import type { NavigationHistory } from '../navigation-history'
+import { useOrgName } from '../org-name'
 import { toggleSidebar, useIsSidebarCollapsed, useSidebarStore } from '../sidebar-width'
 import { NotificationBell } from './notification-bell'
 import { RecentPagesMenu } from './recent-pages-menu'
 import { UpdateAvailablePill } from './update-available-pill'
 
 interface AppTitlebarProps {
-  workspaceName: string
   pageLabel: string
   hasSidebar: boolean
   navigation: NavigationHistory
@@ -38,7 +38,6 @@ export const dragRegionClass =
 
 /** The strip across the top of the shell: its own buttons, then what the page and the panel below put there. */
 export function AppTitlebar({
-  workspaceName,
   pageLabel,
   hasSidebar,
   navigation,
@@ -46,6 +45,7 @@ export function AppTitlebar({
   onOpenSearch,
 }: AppTitlebarProps) {
   const { pathname } = useLocation()
+  const searchLabel = `Search ${useOrgName()}`
   const { canGoBack, canGoForward, goBack, goForward } = navigation
   const setAppTitlebarMounted = useTitlebarStore((state) => state.setAppTitlebarMounted)
   useLayoutEffect(() => {
@@ -68,8 +68,8 @@ export function AppTitlebar({
           {isDesktopApp() && <UpdateAvailablePill />}
           {!hasSidebar && (
             <IconButton
-              label={`Search ${workspaceName}`}
-              tooltip={`Search ${workspaceName} (${SEARCH_SHORTCUT_LABEL})`}
+              label={searchLabel}
+              tooltip={`${searchLabel} (${SEARCH_SHORTCUT_LABEL})`}
               onClick={onOpenSearch}
             >
               <Search />
