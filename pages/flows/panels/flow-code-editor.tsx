@@ -1,12 +1,11 @@
 import { Braces } from 'lucide-react'
 import type { editor, IDisposable, languages } from 'monaco-editor/editor/editor.api'
-import { type RefObject, useEffect, useImperativeHandle, useLayoutEffect, useRef, useState } from 'react'
+import { useRef, useState } from 'react'
 import { useLatest } from '@/core/use-latest'
 import { Button } from '@/ui/button'
 import type { CodeEditorApi } from '@/ui/editor/code-editor'
-import { CodeEditorFrame } from '@/ui/editor/code-editor-frame'
-import { EDITOR_FONT_FAMILY, remScaledPx, useEditorAppTheme } from '@/ui/editor/editor-theme'
-import { labelWithExit, letTabLeave } from '@/ui/editor/tab-exit'
+import { remScaledPx } from '@/ui/editor/editor-theme'
+import { TextEditor } from '@/ui/editor/text-editor'
 import { Popover } from '@/ui/popover'
 import { useFlowBuilderStore } from '../builder/flow-store'
 import {
@@ -31,24 +30,25 @@ interface FlowCodeEditorProps {
   onChange: (script: string) => void
 }
 
-interface Inserter {
-  /** Puts the text in the place of what is selected. */
-  insert: (text: string) => void
-}
-
 /** Writes the script of a step. It knows what earlier steps hand on. */
 export function FlowCodeEditor({ nodeId, value, onChange }: FlowCodeEditorProps) {
   const variables = useCodeVariables(nodeId)
   const isReadOnly = useFlowBuilderStore((state) => state.readOnly)
   const [isPickerOpen, setPickerOpen] = useState(false)
-  const inserter = useRef<Inserter>(null)
+  const getVariables = useLatest(variables)
+  const mounted = useRef<editor.IStandaloneCodeEditor>(null)
   const isInLoop = variables.some((variable) => variable.nodeId === '__loop__')
 
+  /** In the place of what is selected. */
   const insert = ({ codePath, path }: FlowVariable) => {
     const text = codePath || path
+    const view = mounted.current
+    const range = view?.getSelection()
     setPickerOpen(false)
-    if (inserter.current) inserter.current.insert(text)
-    else onChange(value ? `${value}\n${text}` : text)
+    if (view && range) {
+      view.executeEdits('insert-variable', [{ range, text, forceMoveMarkers: true }])
+      view.focus()
+    } else onChange(value ? `${value}\n${text}` : text)
   }
   return (
     <div className="flex min-w-0 flex-col gap-1.5">
@@ -83,106 +83,34 @@ export function FlowCodeEditor({ nodeId, value, onChange }: FlowCodeEditorProps)
           <VariablePicker options={variables} mode="code" onSelect={insert} />
         </Popover>
       </div>
-      <div className="overflow-hidden rounded-lg border border-border-control focus-within:border-ring">
-        <CodeEditorFrame style={{ height: 240 }}>
-          {(api) => (
-            <ScriptEditor
-              api={api}
-              inserter={inserter}
-              variables={variables}
-              value={value}
-              onChange={onChange}
-              isReadOnly={isReadOnly}
-            />
-          )}
-        </CodeEditorFrame>
+      <div className="h-60 overflow-hidden rounded-lg border border-border-control focus-within:border-ring">
+        <TextEditor
+          label="JavaScript"
+          language={LANGUAGE}
+          value={value}
+          isReadOnly={isReadOnly}
+          options={{
+            // The page and its canvas leave the keys of text fields alone, and know the other kind for none.
+            editContext: false,
+            fontSize: remScaledPx(12),
+            quickSuggestions: { other: true, strings: true, comments: false },
+            suggest: { preview: true },
+            fixedOverflowWidgets: true,
+            padding: { top: remScaledPx(6), bottom: remScaledPx(6) },
+          }}
+          onMount={(view, api) => {
+            const assistance = assist(api, view, getVariables)
+            mounted.current = view
+            return () => {
+              mounted.current = null
+              for (const part of assistance) part.dispose()
+            }
+          }}
+          onChange={onChange}
+        />
       </div>
     </div>
   )
-}
-
-interface ScriptEditorProps {
-  api: CodeEditorApi
-  inserter: RefObject<Inserter | null>
-  variables: readonly FlowVariable[]
-  value: string
-  onChange: (script: string) => void
-  isReadOnly: boolean
-}
-
-function ScriptEditor({ api, inserter, ...props }: ScriptEditorProps) {
-  const { value, isReadOnly } = props
-  const { beforeMount } = useEditorAppTheme()
-  const latest = useLatest(props)
-  const getLook = useLatest(beforeMount)
-  const host = useRef<HTMLDivElement>(null)
-  /** What the editor was given or has reported last. It may write the ends of lines in another way. */
-  const known = useRef('')
-  const [view, setView] = useState<editor.IStandaloneCodeEditor>()
-
-  useLayoutEffect(() => {
-    getLook()(api)
-    known.current = latest().value
-    const model = api.editor.createModel(known.current, LANGUAGE)
-    const view = api.editor.create(host.current!, {
-      model,
-      readOnly: latest().isReadOnly,
-      ariaLabel: labelWithExit('JavaScript'),
-      // The page and its canvas leave the keys of text fields alone, and know the other kind for none.
-      editContext: false,
-      minimap: { enabled: false },
-      fontSize: remScaledPx(12),
-      fontFamily: EDITOR_FONT_FAMILY,
-      lineNumbers: 'on',
-      lineNumbersMinChars: 3,
-      wordWrap: 'on',
-      scrollBeyondLastLine: false,
-      automaticLayout: true,
-      tabSize: 2,
-      folding: true,
-      suggestOnTriggerCharacters: true,
-      quickSuggestions: { other: true, strings: true, comments: false },
-      wordBasedSuggestions: 'off',
-      suggest: { preview: true },
-      fixedOverflowWidgets: true,
-      padding: { top: remScaledPx(6), bottom: remScaledPx(6) },
-    })
-    letTabLeave(view)
-    const typing = model.onDidChangeContent(({ isFlush }) => {
-      // Another text was put in its place.
-      if (isFlush) return
-      known.current = model.getValue()
-      latest().onChange(known.current)
-    })
-    const assistance = assist(api, view, () => latest().variables)
-    setView(view)
-    return () => {
-      for (const part of [typing, ...assistance]) part.dispose()
-      view.dispose()
-      model.dispose()
-      setView(undefined)
-    }
-  }, [api, latest, getLook])
-
-  useEffect(() => {
-    if (!view || value === known.current) return
-    known.current = value
-    view.setValue(value)
-  }, [view, value])
-  useEffect(() => view?.updateOptions({ readOnly: isReadOnly }), [view, isReadOnly])
-  useImperativeHandle(
-    inserter,
-    () => ({
-      insert(text) {
-        const range = view?.getSelection()
-        if (!view || !range) return
-        view.executeEdits('insert-variable', [{ range, text, forceMoveMarkers: true }])
-        view.focus()
-      },
-    }),
-    [view],
-  )
-  return <div ref={host} className="min-w-0 flex-1" />
 }
 
 /** Completes, explains and marks what the script reads of the flow, in this editor alone. */

@@ -2,7 +2,7 @@ import type { editor } from 'monaco-editor/editor/editor.api'
 import { type RefObject, useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { useLatest } from '@/core/use-latest'
 import { ChangeMarks } from './change-marks'
-import { type CodeEditorApi, ensureEditorLanguage } from '@/ui/editor/code-editor'
+import { type CodeEditorApi, createTextModel, ensureEditorLanguage } from '@/ui/editor/code-editor'
 import { CodeEditorFrame } from '@/ui/editor/code-editor-frame'
 import './code-editor.css'
 import { EDITOR_FONT_FAMILY, remScaledPx, useEditorAppTheme } from '@/ui/editor/editor-theme'
@@ -89,8 +89,7 @@ function Editor({ api, beforeMount, place, ...props }: EditorProps) {
 
   useLayoutEffect(() => {
     beforeMount(api)
-    const model = api.editor.createModel(latest().content, ensureEditorLanguage(api, latest().language))
-    if (!latest().content.includes('\r')) model.setEOL(api.editor.EndOfLineSequence.LF)
+    const model = createTextModel(api, latest().content, latest().language)
     const view = api.editor.create(host.current!, {
       ...optionsOf(latest()),
       model,

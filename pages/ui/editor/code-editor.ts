@@ -58,3 +58,14 @@ export function ensureEditorLanguage(
   const known = EDITOR_NAMES.get(name) ?? name
   return languages.getLanguages().some(({ id }) => id === known) ? known : PLAIN
 }
+
+/** Its lines end as those of the text do, on every system. */
+export function createTextModel(
+  api: CodeEditorApi,
+  text: string,
+  language?: string | null,
+): Monaco.editor.ITextModel {
+  const model = api.editor.createModel(text, ensureEditorLanguage(api, language))
+  if (!text.includes('\r')) model.setEOL(api.editor.EndOfLineSequence.LF)
+  return model
+}

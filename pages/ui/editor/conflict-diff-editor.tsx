@@ -2,7 +2,7 @@ import type { editor } from 'monaco-editor/editor/editor.api'
 import { useEffect, useLayoutEffect, useRef } from 'react'
 import { editorLanguageForPath } from '@/core/markup/languages'
 import { useLatest } from '@/core/use-latest'
-import { type CodeEditorApi, ensureEditorLanguage } from './code-editor'
+import { type CodeEditorApi, createTextModel } from './code-editor'
 import { CodeEditorFrame } from './code-editor-frame'
 import { EDITOR_FONT_FAMILY, remScaledPx, useEditorAppTheme } from './editor-theme'
 import { EditedText } from './edited-text'
@@ -44,9 +44,9 @@ function DiffEditor({ api, beforeMount, ...props }: DiffEditorProps) {
   useLayoutEffect(() => {
     beforeMount(api)
     const { path, labels, merged: incoming } = latest()
-    const language = ensureEditorLanguage(api, editorLanguageForPath(path))
-    const original = api.editor.createModel(projectText, language)
-    const modified = api.editor.createModel(incoming, language)
+    const language = editorLanguageForPath(path)
+    const original = createTextModel(api, projectText, language)
+    const modified = createTextModel(api, incoming, language)
     const view = api.editor.createDiffEditor(host.current!, {
       renderSideBySide: true,
       useInlineViewWhenSpaceIsLimited: false,

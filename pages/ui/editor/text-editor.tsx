@@ -1,8 +1,9 @@
 import { useEffect, useLayoutEffect, useRef } from 'react'
 import type { editor } from 'monaco-editor/editor/editor.api'
 import { useLatest } from '@/core/use-latest'
-import { type CodeEditorApi, ensureEditorLanguage } from './code-editor'
+import { type CodeEditorApi, createTextModel } from './code-editor'
 import { CodeEditorFrame } from './code-editor-frame'
+import { EditedText } from './edited-text'
 import { EDITOR_FONT_FAMILY, remScaledPx, useEditorAppTheme } from './editor-theme'
 import { labelWithExit, letTabLeave } from './tab-exit'
 
@@ -12,6 +13,11 @@ interface TextEditorProps {
   value: string
   /** By the editor's name; plain text without one. */
   language?: string | undefined
+  isReadOnly?: boolean
+  /** What this place wants of its editor beside what all have. */
+  options?: editor.IStandaloneEditorConstructionOptions
+  /** Gives the editor what only this place needs. Answers the end of that. */
+  onMount?: (view: editor.IStandaloneCodeEditor, api: CodeEditorApi) => () => void
   onChange: (text: string) => void
 }
 
@@ -21,23 +27,18 @@ export const TextEditor = (props: TextEditorProps) => (
 )
 
 function Editor({ api, ...props }: TextEditorProps & { api: CodeEditorApi }) {
-  const { value } = props
+  const { value, isReadOnly = false } = props
   const { beforeMount } = useEditorAppTheme()
-  const latest = useLatest(props)
-  const getLook = useLatest(beforeMount)
+  const latest = useLatest({ ...props, beforeMount })
   const host = useRef<HTMLDivElement>(null)
-  const model = useRef<editor.ITextModel>(null)
-  /** What the editor was given or has reported last. It may write the ends of lines in another way. */
-  const known = useRef('')
+  const mounted = useRef<{ view: editor.IStandaloneCodeEditor; text: EditedText }>(null)
 
   useLayoutEffect(() => {
-    getLook()(api)
-    const { label, language, value: text } = latest()
-    known.current = text
-    const own = api.editor.createModel(text, ensureEditorLanguage(api, language))
-    model.current = own
+    const { beforeMount, label, language, value: content, options, onMount } = latest()
+    beforeMount(api)
+    const model = createTextModel(api, content, language)
     const view = api.editor.create(host.current!, {
-      model: own,
+      model,
       ariaLabel: labelWithExit(label),
       minimap: { enabled: false },
       fontSize: remScaledPx(13),
@@ -50,25 +51,22 @@ function Editor({ api, ...props }: TextEditorProps & { api: CodeEditorApi }) {
       wordBasedSuggestions: 'off',
       unicodeHighlight: { ambiguousCharacters: false },
       padding: { top: remScaledPx(12), bottom: remScaledPx(12) },
+      ...options,
     })
     letTabLeave(view)
-    const typing = own.onDidChangeContent(({ isFlush }) => {
-      // Another text was put in its place.
-      if (isFlush) return
-      known.current = own.getValue()
-      latest().onChange(known.current)
-    })
+    const text = new EditedText(model, content, (typed) => latest().onChange(typed))
+    const unmount = onMount?.(view, api)
+    mounted.current = { view, text }
     return () => {
-      typing.dispose()
+      mounted.current = null
+      unmount?.()
+      text.stop()
       view.dispose()
-      own.dispose()
+      model.dispose()
     }
-  }, [api, latest, getLook])
+  }, [api, latest])
 
-  useEffect(() => {
-    if (value === known.current) return
-    known.current = value
-    model.current?.setValue(value)
-  }, [value])
+  useEffect(() => mounted.current?.text.show(value), [value])
+  useEffect(() => mounted.current?.view.updateOptions({ readOnly: isReadOnly }), [isReadOnly])
   return <div ref={host} className="min-w-0 flex-1" />
 }
