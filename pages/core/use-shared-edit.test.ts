@@ -77,6 +77,21 @@ test('what a save has left there without an answer counts as nobody else’s', a
   expect(service.record.text).toBe('Repairs, and sells')
 })
 
+test.each(['Sells', 'Repairs, and sells'])(
+  'what is typed while a save runs, as %j, is still to be saved, and nobody else’s',
+  async (typed) => {
+    const { service, now, type, save } = open()
+    type({ text: 'Repairs' })
+    let saving: Promise<boolean> | undefined
+    act(() => void (saving = now().save()))
+    type({ text: typed })
+    await act(() => saving)
+    expect([service.record.text, now().value.text, now().hasChanges]).toEqual(['Repairs', typed, true])
+    expect([await save(), now().conflicts]).toEqual([true, []])
+    expect(service.record.text).toBe(typed)
+  },
+)
+
 test('nobody is asked about a text that others have come to as well', async () => {
   const { service, now, arrive, type, save } = open()
   type({ name: 'Store ', text: 'Repairs' })

@@ -1,25 +1,29 @@
-import { useMemo, useRef, useState } from 'react'
+import { useMemo, useState } from 'react'
 import { deepEqual } from './deep-equal'
 import { messageOf } from './message-of'
-import { ChangedElsewhere, joinChanges, joinChoice } from './shared-edit'
+import { joinChoice } from './shared-edit'
 
-interface SharedEditOptions<Value extends object> {
-  /** What is known of the record now. What nobody edits here follows it. */
-  saved: Value
-  /** Reads the record again, right before a save, and has `saved` show it. */
-  read: () => Promise<Value>
-  /**
-   * Gets what others have made of the record with one's own changes on top, and these changes alone. `saved` has them
-   * when it resolves.
-   */
-  write: (value: Value, changes: Partial<Value>) => Promise<unknown>
+/** What somebody makes of a member of a record. */
+interface MemberEdit<Member> {
+  readonly mine: Member
+  /** What was there as the edit began, and what saves may have left there since, though their answers got lost. */
+  readonly madeFrom: readonly Member[]
 }
 
+/** By the names of the members, and only of what was edited. */
+export type Edits<Value extends object> = ReadonlyMap<keyof Value & string, MemberEdit<Value[keyof Value]>>
+
+/** Edits with what changes them, as `useState` answers both. */
+export type EditsState<Value extends object> = readonly [
+  Edits<Value>,
+  (change: (edits: Edits<Value>) => Edits<Value>) => void,
+]
+
 /** A member that somebody else has changed too, and on which the user decides. */
-export interface EditConflict<Name extends string = string> {
+export interface EditConflict<Name extends string = string, Member = unknown> {
   readonly name: Name
-  readonly mine: unknown
-  readonly theirs: unknown
+  readonly mine: Member
+  readonly theirs: Member
   readonly onKeepMine: () => void
   readonly onTakeTheirs: () => void
 }
@@ -28,70 +32,122 @@ export interface EditConflict<Name extends string = string> {
 const isSame = (one: unknown, other: unknown): boolean =>
   typeof one === 'string' && typeof other === 'string' ? one.trim() === other.trim() : deepEqual(one, other)
 
-const pick = <Value extends object>(value: Partial<Value>, names: readonly (keyof Value)[]): Partial<Value> =>
-  Object.fromEntries(names.map((name) => [name, value[name]])) as Partial<Value>
+/** A record of files may have one that is called "constructor". */
+const memberOf = <Value extends object>(value: Value, name: keyof Value) =>
+  (Object.hasOwn(value, name) ? value[name] : undefined) as Value[keyof Value]
+
+/** Whether the record has, or may have, something else than what was typed. */
+const isUnsaved = <Member>({ mine, madeFrom }: MemberEdit<Member>, saved: Member): boolean =>
+  [saved, ...madeFrom.slice(1)].some((known) => !isSame(known, mine))
+
+const typedIn = <Value extends object>(
+  edits: readonly (readonly [keyof Value, MemberEdit<Value[keyof Value]>])[],
+): Partial<Value> => Object.fromEntries(edits.map(([name, { mine }]) => [name, mine])) as Partial<Value>
+
+const isChangedElsewhere = <Member>({ mine, madeFrom }: MemberEdit<Member>, latest: Member): boolean =>
+  ![mine, ...madeFrom].some((known) => isSame(known, latest))
+
+/**
+ * One's own changes of a record that others edit too. What nobody edits here follows `saved`. Edits that outlast their
+ * form lie in a state of its owner's.
+ */
+export function useOwnEdits<Value extends object>(saved: Value, kept?: EditsState<Value>) {
+  type Name = keyof Value & string
+  type Member = Value[keyof Value]
+  type Edit = MemberEdit<Member>
+  const own = useState<Edits<Value>>(() => new Map())
+  const [edits, setEdits] = kept ?? own
+  /** A save has come upon conflicts: nothing is saved before the user has decided. */
+  const [asksToDecide, setAsksToDecide] = useState(false)
+  const unsaved = [...edits].filter(([name, edit]) => isUnsaved(edit, memberOf(saved, name)))
+
+  /** Nothing in place of an edit forgets it. */
+  const setEdit = (name: Name, next: (edit: Edit | undefined) => Edit | undefined) =>
+    setEdits((edits) => {
+      const changed = new Map(edits)
+      const edit = next(edits.get(name))
+      if (edit) changed.set(name, edit)
+      else changed.delete(name)
+      return changed
+    })
+
+  return {
+    value: { ...saved, ...typedIn<Value>([...edits]) },
+    unsavedNames: unsaved.map(([name]) => name),
+    hasChanges: unsaved.length > 0,
+    change: (changes: Partial<Value>) => {
+      for (const [name, mine] of Object.entries(changes) as [Name, Member][]) {
+        const now = memberOf(saved, name)
+        setEdit(name, (edit) => {
+          const madeFrom = edit && isUnsaved(edit, now) ? edit.madeFrom : [now]
+          return [now, ...madeFrom].every((known) => deepEqual(known, mine)) ? undefined : { mine, madeFrom }
+        })
+      }
+    },
+    /**
+     * Right before a save: puts one's own changes on what others have made of the record, and answers these alone, too.
+     * Nothing where the user has to decide on conflicts first.
+     */
+    join: async (reading: Value | Promise<Value>) => {
+      for (const [name, { mine }] of unsaved)
+        setEdit(name, (edit) =>
+          edit?.madeFrom.every((known) => !deepEqual(known, mine))
+            ? { ...edit, madeFrom: [...edit.madeFrom, mine] }
+            : edit,
+        )
+      const latest: Value = await reading
+      const isInConflict = unsaved.some(([name, edit]) => isChangedElsewhere(edit, memberOf(latest, name)))
+      setAsksToDecide(isInConflict)
+      if (isInConflict) return undefined
+      const changes = typedIn<Value>(
+        unsaved.filter(([name, { mine }]) => !isSame(mine, memberOf(latest, name))),
+      )
+      return { value: { ...latest, ...changes }, changes }
+    },
+    /** The record has what was joined. What was typed since is still to be saved, on top of that. */
+    settle: () => {
+      for (const [name, { mine: saved }] of unsaved)
+        setEdit(name, (edit) =>
+          edit && !deepEqual(edit.mine, saved) ? { mine: edit.mine, madeFrom: [saved] } : undefined,
+        )
+    },
+    conflicts: (asksToDecide ? unsaved : []).flatMap(([name, edit]): EditConflict<Name, Member>[] => {
+      const { mine } = edit
+      const theirs = memberOf(saved, name)
+      if (!isChangedElsewhere(edit, theirs)) return []
+      const onKeepMine = () => setEdit(name, () => ({ mine, madeFrom: [theirs] }))
+      return [{ name, mine, theirs, onKeepMine, onTakeTheirs: () => setEdit(name, () => undefined) }]
+    }),
+  }
+}
+
+interface SharedEditOptions<Value extends object> {
+  /** What is known of the record now. */
+  saved: Value
+  /** Reads the record again, right before a save, and has `saved` show it. */
+  read: () => Promise<Value>
+  /**
+   * Gets what others have made of the record with one's own changes on top, and these changes alone. `saved` has them
+   * when it resolves.
+   */
+  write: (value: Value, changes: Partial<Value>) => Promise<unknown>
+  kept?: EditsState<Value>
+}
 
 /** For a form that saves a record which others edit too. */
-export function useSharedEdit<Value extends object>({ saved, read, write }: SharedEditOptions<Value>) {
-  type Name = keyof Value & string
-  const namesOf = (value: Partial<Value>) => Object.keys(value) as Name[]
-  /** Only of what was edited. */
-  const [{ base, mine }, setEdits] = useState<Record<'base' | 'mine', Partial<Value>>>({ base: {}, mine: {} })
-  const [{ theirs, undecided }, setConflict] = useState<{ theirs?: Value; undecided: readonly Name[] }>({
-    undecided: [],
-  })
-  /** What a save may have left in the record, though its answer got lost: nobody else has written that. */
-  const sent = useRef<Partial<Value>>({})
-  const keep = (names: readonly Name[]) => setEdits({ base: pick(base, names), mine: pick(mine, names) })
-  const edited = namesOf(mine)
-  const open = edited.filter((name) => isSame(base[name], saved[name]) || !isSame(mine[name], saved[name]))
-  // The record has come to what was typed.
-  if (open.length < edited.length) keep(open)
-  const changed = open.filter((name) => !isSame(mine[name], base[name]))
-
-  const decide = (name: Name, isMineKept: boolean) => {
-    setConflict({ ...(theirs && { theirs }), undecided: undecided.filter((one) => one !== name) })
-    if (isMineKept) setEdits({ base: { ...base, [name]: theirs![name] }, mine })
-    else keep(edited.filter((one) => one !== name))
-  }
+export function useSharedEdit<Value extends object>({ saved, read, write, kept }: SharedEditOptions<Value>) {
+  const { join, settle, ...edit } = useOwnEdits(saved, kept)
   return {
-    value: { ...saved, ...mine },
-    hasChanges: changed.length > 0,
-    change: (changes: Partial<Value>) =>
-      setEdits((edits) => ({
-        base: { ...pick(saved, namesOf(changes)), ...edits.base },
-        mine: { ...edits.mine, ...changes },
-      })),
+    ...edit,
     /** Answers whether all is saved. If not, the user has to decide on the conflicts first. */
     save: async (): Promise<boolean> => {
-      if (changed.length === 0) return true
-      const latest = await read()
-      const own = changed.filter((name) => !isSame(mine[name], latest[name]))
-      if (own.length === 0) return true
-      let joined: Partial<Value>
-      try {
-        const arrived = own.filter((name) => name in sent.current && isSame(sent.current[name], latest[name]))
-        joined = joinChanges({ ...pick(base, own), ...pick(latest, arrived) }, pick(mine, own), latest)
-      } catch (thrown) {
-        if (!(thrown instanceof ChangedElsewhere)) throw thrown
-        setConflict({ theirs: latest, undecided: thrown.members as Name[] })
-        return false
-      }
-      setConflict({ undecided: [] })
-      sent.current = pick(mine, own)
-      await write(joined as Value, sent.current)
-      sent.current = {}
+      if (!edit.hasChanges) return true
+      const joined = await join(read())
+      if (!joined) return false
+      if (Object.keys(joined.changes).length > 0) await write(joined.value, joined.changes)
+      settle()
       return true
     },
-    conflicts: undecided
-      .filter((name) => changed.includes(name))
-      .map((name): EditConflict<Name> => ({
-        name,
-        mine: mine[name],
-        theirs: theirs![name],
-        onKeepMine: () => decide(name, true),
-        onTakeTheirs: () => decide(name, false),
-      })),
   }
 }
 

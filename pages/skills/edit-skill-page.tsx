@@ -1,5 +1,5 @@
 import { ArrowLeft, Check, FilePlus2, Save } from 'lucide-react'
-import { useMemo, useState } from 'react'
+import { useState } from 'react'
 import { Link, Navigate, useNavigate, useParams } from 'react-router'
 import { ROUTES } from '@/core/paths'
 import { formatSkillName, skillDetailPath, skillSlugFromParams } from '@/core/skill-paths'
@@ -12,9 +12,13 @@ import { Input } from '@/ui/input'
 import { narrowPageContentClass } from '@/ui/page-layout'
 import { SettingsCard } from '@/ui/settings-rows'
 import { Spinner } from '@/ui/spinner'
-import { validateNewSkillFilePath } from './skill-changes'
 import { SkillFileTree } from './skill-file-tree'
-import { buildSkillFileTree, ROOT_FILE, skillNameFromFrontMatter } from './skill-files'
+import {
+  buildSkillFileTree,
+  ROOT_FILE,
+  skillNameFromFrontMatter,
+  validateNewSkillFilePath,
+} from './skill-files'
 import { useSkillEditing } from './use-skill-editing'
 
 /** Changes all files of a skill together. */
@@ -29,20 +33,19 @@ const skillEditorMode = (path: string): string | undefined =>
 
 function Editing({ slug }: { slug: string | undefined }) {
   const skill = useSkillEditing(slug)
-  const { saved, files, changedPaths, save } = skill
+  const { data, files, hasChanges } = skill
   const navigate = useNavigate()
   const [chosenPath, setChosenPath] = useState<string>()
   const [isAdding, setIsAdding] = useState(false)
-  const nodes = useMemo(() => buildSkillFileTree(files), [files])
   const back = slug ? skillDetailPath(slug) : ROUTES.SKILLS
 
-  if (skill.isLoading)
+  if (slug && !data && !skill.loadError)
     return (
       <div className="flex h-full items-center justify-center gap-2 text-muted-foreground">
         <Spinner /> Loading skill files...
       </div>
     )
-  if (!slug || !skill.isRead)
+  if (!slug || !data)
     return (
       <div className={`${narrowPageContentClass} flex flex-col gap-5`}>
         <Button
@@ -56,22 +59,22 @@ function Editing({ slug }: { slug: string | undefined }) {
         <SettingsCard className="p-4">
           <h1 className="font-semibold">Unable to edit skill</h1>
           <p className="mt-1 text-muted-foreground">
-            {skill.failure?.message || 'This skill could not be loaded.'}
+            {skill.loadError?.message || 'This skill could not be loaded.'}
           </p>
         </SettingsCard>
       </div>
     )
-  if (!skill.isEditable) return <Navigate replace to={back} />
+  if (!data.editable) return <Navigate replace to={back} />
 
-  const rootText = saved.find(({ path }) => path === ROOT_FILE)?.content ?? ''
+  const rootText = data.files.find(({ path }) => path === ROOT_FILE)?.content ?? ''
   const name = formatSkillName(skillNameFromFrontMatter(rootText) || slug.split('/').at(-1) || slug)
   const selectedPath = chosenPath ?? files[0]?.path
   const selected = files.find(({ path }) => path === selectedPath)
-  const hasChanges = changedPaths.size > 0
   const [conflict] = skill.conflicts
 
+  const write = (path: string, content: string) => skill.change({ [path]: { path, content } })
   const remove = (path: string) => {
-    skill.change(path, null)
+    skill.change({ [path]: undefined })
     if (path === selectedPath) setChosenPath(ROOT_FILE)
   }
   return (
@@ -86,7 +89,7 @@ function Editing({ slug }: { slug: string | undefined }) {
             <span className="truncate font-mono text-xs text-muted-foreground">{slug}</span>
           </h1>
         </div>
-        {save.hasSaved && !hasChanges && (
+        {skill.hasSaved && !hasChanges && (
           <output className="flex items-center gap-1.5 text-sm text-muted-foreground">
             <Check /> Saved
           </output>
@@ -102,19 +105,28 @@ function Editing({ slug }: { slug: string | undefined }) {
         <Button
           variant="primary"
           icon={<Save />}
-          busy={save.isRunning ?? false}
+          busy={skill.isBusy}
           disabled={!hasChanges}
-          onClick={() => void skill.saveAll()}
+          onClick={() => void skill.submit()}
         >
           Save changes
         </Button>
       </header>
-      {save.error && (
+      {skill.error && (
         <p role="alert" className="border-b bg-danger/10 px-4 py-2 text-danger">
-          {save.error}
+          {skill.error}
         </p>
       )}
-      {conflict && <BothVersions key={conflict.path} what={conflict.path} {...conflict} />}
+      {conflict && (
+        <BothVersions
+          {...conflict}
+          key={conflict.name}
+          what={conflict.name}
+          path={conflict.name}
+          mine={conflict.mine?.content ?? null}
+          theirs={conflict.theirs?.content ?? null}
+        />
+      )}
       <div className="flex min-h-0 flex-1 max-sm:flex-col">
         <section
           aria-label="Files"
@@ -132,17 +144,17 @@ function Editing({ slug }: { slug: string | undefined }) {
                 files={files}
                 onClose={() => setIsAdding(false)}
                 onAdd={(path) => {
-                  skill.change(path, '')
+                  write(path, '')
                   setChosenPath(path)
                   setIsAdding(false)
                 }}
               />
             )}
             <SkillFileTree
-              nodes={nodes}
+              nodes={buildSkillFileTree(files)}
               selectedPath={selectedPath}
               onSelect={setChosenPath}
-              dirtyPaths={changedPaths}
+              dirtyPaths={skill.unsavedNames}
               onDelete={remove}
             />
           </div>
@@ -154,7 +166,7 @@ function Editing({ slug }: { slug: string | undefined }) {
               label={selected.path}
               language={skillEditorMode(selected.path)}
               value={selected.content}
-              onChange={(content) => skill.change(selected.path, content)}
+              onChange={(content) => write(selected.path, content)}
             />
           ) : (
             <p className="grid h-full place-items-center text-muted-foreground">No files to edit.</p>

@@ -3,8 +3,9 @@ import { act, cleanup, waitFor } from '@testing-library/react'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { workspaceSkillsApi } from '@/core/endpoints/skills'
 import { queryClient } from '@/core/query/query-cache'
-import { showPage } from '@/workspace/testing'
-import { changedSkillFiles, openSkillChanges, validateNewSkillFilePath } from './skill-changes'
+import { KeptTexts } from '@/core/stores/kept-texts'
+import { playBackend, showPage } from '@/workspace/testing'
+import { validateNewSkillFilePath } from './skill-files'
 import { useSkillEditing } from './use-skill-editing'
 
 /** What the service holds. */
@@ -32,13 +33,15 @@ async function open() {
   return {
     skill: value,
     texts: () => Object.fromEntries(value().files.map(({ path, content }) => [path, content])),
-    change: (path: string, content: string | null) => act(() => value().change(path, content)),
+    change: (path: string, content: string | null) =>
+      act(() => value().change({ [path]: content === null ? undefined : { path, content } })),
+    save: () => act(() => value().submit()),
     unmount,
   }
 }
 
 test('what is typed while a save runs stays, and is still to be saved', async () => {
-  const { skill, texts, change } = await open()
+  const { skill, texts, change, save } = await open()
   let arrive = () => {}
   const arrived = new Promise<void>((resolve) => (arrive = resolve))
   vi.spyOn(workspaceSkillsApi, 'update').mockImplementation(async (_slug, changes) => {
@@ -50,16 +53,16 @@ test('what is typed while a save runs stays, and is still to be saved', async ()
   change('SKILL.md', 'two')
   change('notes.md', null)
   let saving: Promise<void> | undefined
-  act(() => void (saving = skill().saveAll()))
+  act(() => void (saving = skill().submit()))
   // Back to what the service had: by the end of the save, that is a change.
   change('SKILL.md', 'one')
   arrive()
   await act(() => saving)
   expect(stored).toEqual({ 'SKILL.md': 'two' })
   expect(texts()).toEqual({ 'SKILL.md': 'one' })
-  expect([...skill().changedPaths]).toEqual(['SKILL.md'])
-  await act(() => skill().saveAll())
-  expect([stored, skill().changedPaths.size, skill().save.hasSaved]).toEqual([{ 'SKILL.md': 'one' }, 0, true])
+  expect(skill().unsavedNames).toEqual(['SKILL.md'])
+  await save()
+  expect([stored, skill().hasChanges, skill().hasSaved]).toEqual([{ 'SKILL.md': 'one' }, false, true])
 })
 
 test('what was saved stays, whatever an older reading brings', async () => {
@@ -73,17 +76,17 @@ test('what was saved stays, whatever an older reading brings', async () => {
   vi.spyOn(workspaceSkillsApi, 'update').mockResolvedValue({ slug: 'custom/a', name: 'a' })
   act(() => void queryClient.invalidateQueries())
   change('SKILL.md', 'two')
-  await act(async () => void skill().saveAll())
+  await act(async () => void skill().submit())
   await act(async () => answer(before))
   expect(texts()['SKILL.md']).toBe('two')
 })
 
 test('what others have saved meanwhile in another file stays', async () => {
-  const { skill, change } = await open()
+  const { change, save } = await open()
   const update = vi.spyOn(workspaceSkillsApi, 'update').mockResolvedValue({ slug: 'custom/a', name: 'a' })
   stored = { 'SKILL.md': 'one', 'notes.md': 'their notes' }
   change('SKILL.md', 'mine')
-  await act(() => skill().saveAll())
+  await save()
   const files = filesOf({ 'SKILL.md': 'mine', 'notes.md': 'their notes' })
   expect(update.mock.calls).toEqual([['custom/a', { files }]])
 })
@@ -94,31 +97,47 @@ test('unsaved words outlast the page, a late answer and a refused save', async (
   first.unmount()
   void queryClient.resetQueries()
   stored = { 'SKILL.md': 'one', 'notes.md': 'their notes' }
-  const { skill, texts } = await open()
+  const { skill, texts, save } = await open()
   expect(texts()).toEqual({ 'SKILL.md': 'mine', 'notes.md': 'their notes' })
   vi.spyOn(workspaceSkillsApi, 'update').mockRejectedValue(new Error('The service is resting'))
-  await act(() => skill().saveAll())
-  expect([texts()['SKILL.md'], skill().save.error]).toEqual(['mine', 'The service is resting'])
+  await save()
+  expect([texts()['SKILL.md'], skill().error]).toEqual(['mine', 'The service is resting'])
   act(() => skill().discard())
   expect(texts()['SKILL.md']).toBe('one')
 })
 
 test('what a save has left there without an answer counts as nobody else’s, and a deleted file as theirs', async () => {
-  const { skill, change } = await open()
+  const { skill, change, save } = await open()
   change('SKILL.md', 'mine')
   const update = vi.spyOn(workspaceSkillsApi, 'update').mockImplementationOnce(async () => {
     stored = { ...stored, 'SKILL.md': 'mine' }
     throw new Error('Network error')
   })
-  await act(() => skill().saveAll())
+  await save()
   change('SKILL.md', 'mine, longer')
   update.mockResolvedValue({ slug: 'custom/a', name: 'a' })
-  await act(() => skill().saveAll())
+  await save()
   expect([skill().conflicts, update.mock.calls.length]).toEqual([[], 2])
   change('notes.md', 'my notes')
   stored = { 'SKILL.md': 'mine, longer' }
-  await act(() => skill().saveAll())
-  expect(skill().conflicts).toMatchObject([{ path: 'notes.md', theirs: null }])
+  await save()
+  expect(skill().conflicts).toMatchObject([{ name: 'notes.md', theirs: undefined }])
+  act(() => skill().discard())
+})
+
+test('names only the files that somebody else has changed too, after a save without an answer', async () => {
+  const { skill, change, save } = await open()
+  vi.spyOn(workspaceSkillsApi, 'update').mockImplementationOnce(async () => {
+    stored = { ...stored, 'SKILL.md': 'mine' }
+    throw new Error('Network error')
+  })
+  change('SKILL.md', 'mine')
+  await save()
+  change('SKILL.md', 'mine, longer')
+  change('notes.md', 'my notes')
+  stored = { ...stored, 'notes.md': 'their notes' }
+  await save()
+  expect(skill().conflicts.map(({ name }) => name)).toEqual(['notes.md'])
   act(() => skill().discard())
 })
 
@@ -130,37 +149,58 @@ test('an old draft replaces nothing that a colleague has written since, before t
   first.unmount()
   void queryClient.resetQueries()
   stored = { 'SKILL.md': 'theirs', 'notes.md': 'their notes' }
-  const { skill, texts } = await open()
-  await act(() => skill().saveAll())
+  const { skill, texts, save } = await open()
+  await save()
   expect(update).not.toHaveBeenCalled()
   expect(skill().conflicts).toMatchObject([
-    { path: 'SKILL.md', mine: 'mine', theirs: 'theirs' },
-    { path: 'notes.md', mine: null, theirs: 'their notes' },
+    { name: 'SKILL.md', mine: { content: 'mine' }, theirs: { content: 'theirs' } },
+    { name: 'notes.md', mine: undefined, theirs: { content: 'their notes' } },
   ])
   act(() => skill().conflicts[0]!.onKeepMine())
   act(() => skill().conflicts[0]!.onTakeTheirs())
   const decided = { 'SKILL.md': 'mine', 'notes.md': 'their notes' }
   expect(texts()).toEqual(decided)
-  await act(() => skill().saveAll())
+  await save()
   expect(update.mock.calls).toEqual([['custom/a', { files: filesOf(decided) }]])
 })
 
 test('a skill of which the service answers nothing is no empty one to write into', async () => {
-  vi.mocked(workspaceSkillsApi.getFiles).mockResolvedValue(null)
+  vi.restoreAllMocks()
+  playBackend({ 'GET /workspace-skills/custom%2Fa/files': () => Response.json(null) })
   const { value } = showPage(() => useSkillEditing('custom/a'))
-  await waitFor(() => expect(value()).toMatchObject({ isLoading: false, isRead: false }))
+  await waitFor(() => expect(value().loadError).not.toBeNull())
+  expect(value().data).toBeUndefined()
+  vi.unstubAllGlobals()
 })
 
-test('a new file that is deleted again, or a text typed back, is no change', () => {
-  const saved = filesOf({ 'SKILL.md': 'one' })
-  const changes = new Map([
-    ['new.md', { base: null, content: null }],
-    ['SKILL.md', { base: 'one', content: 'one' }],
-    ['constructor', { base: null, content: '' }],
-  ])
-  const left = openSkillChanges(changes, saved)
-  expect([...left.keys()]).toEqual(['constructor'])
-  expect(changedSkillFiles(saved, left).map(({ path }) => path)).toEqual(['SKILL.md', 'constructor'])
+test('a new file that is deleted again, or a text typed back, is no change', async () => {
+  const { skill, texts, change } = await open()
+  change('new.md', 'new')
+  change('new.md', null)
+  change('SKILL.md', 'one ')
+  expect(skill().unsavedNames).toEqual(['SKILL.md'])
+  change('SKILL.md', 'one')
+  change('constructor', '')
+  expect(skill().unsavedNames).toEqual(['constructor'])
+  expect(Object.keys(texts())).toEqual(['SKILL.md', 'constructor', 'notes.md'])
+  act(() => skill().discard())
+})
+
+test('finds drafts that older versions have stored', async () => {
+  const drafts = new KeptTexts('skill')
+  showPage(() => null)
+  const entries = [
+    ['SKILL.md', 'mine', 'one'],
+    ['notes.md', null, 'older notes'],
+    ['new.md', 'new'],
+    ['broken.md', 1],
+  ]
+  drafts.set('W/custom/a', JSON.stringify(entries))
+  const { skill, texts, save } = await open()
+  expect(texts()).toEqual({ 'SKILL.md': 'mine', 'new.md': 'new' })
+  await save()
+  expect(skill().conflicts.map(({ name }) => name)).toEqual(['notes.md'])
+  act(() => skill().discard())
 })
 
 test.each([

@@ -10,7 +10,7 @@ interface SkillFileTreeProps {
   selectedPath: string | undefined
   onSelect: (path: string) => void
   /** Of the files that aren't saved as they are here. */
-  dirtyPaths: ReadonlySet<string>
+  dirtyPaths: readonly string[]
   onDelete: (path: string) => void
 }
 
@@ -95,7 +95,7 @@ function SkillFileTreeRow({ node, depth, collapsed, onToggle, ...props }: RowPro
       >
         <FileText className="text-muted-foreground" />
         <span className="truncate">{name}</span>
-        {dirtyPaths.has(path) && (
+        {dirtyPaths.includes(path) && (
           <DrawnImage
             label="Unsaved changes"
             title="Unsaved changes"

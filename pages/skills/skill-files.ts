@@ -1,6 +1,21 @@
 /** The files of a skill: a small tree around its root file, whose head carries the skill's name. */
+import type { WorkspaceSkillFile } from '@/core/endpoints/skills'
 
 export const ROOT_FILE = 'SKILL.md'
+
+/** By path. Nothing stands for a file that is deleted. */
+export type SkillFiles = Readonly<Record<string, WorkspaceSkillFile | undefined>>
+
+export const skillFilesByPath = (files: readonly WorkspaceSkillFile[]): SkillFiles =>
+  Object.fromEntries(files.map((file) => [file.path, file]))
+
+/** The root file first, the others by path. */
+export const listSkillFiles = (files: SkillFiles): WorkspaceSkillFile[] =>
+  Object.values(files)
+    .filter((file) => file !== undefined)
+    .sort(
+      (a, b) => Number(b.path === ROOT_FILE) - Number(a.path === ROOT_FILE) || a.path.localeCompare(b.path),
+    )
 
 export type SkillFileNode =
   | { type: 'dir'; name: string; path: string; children: SkillFileNode[] }
@@ -51,4 +66,16 @@ export function skillNameFromFrontMatter(text: string): string {
   const lines = file.slice(3, end).split('\n')
   const value = lines.map((line) => /^name:(.+)/.exec(line)?.[1]).find((found) => found !== undefined)
   return (value ?? '').trim().replace(/^["']/, '').replace(/["']$/, '').trim()
+}
+
+/** What is wrong with the path of a new file. */
+export function validateNewSkillFilePath(
+  text: string,
+  files: readonly { path: string }[],
+): string | undefined {
+  const path = text.trim()
+  if (!path) return 'Enter a file path'
+  // An empty segment would stand for no file of the tree.
+  if (/^\/|\\|\.\.|\/\/|\/$/.test(path)) return 'Invalid path'
+  return files.some((file) => file.path === path) ? 'A file with that path already exists' : undefined
 }

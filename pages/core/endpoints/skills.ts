@@ -43,13 +43,13 @@ export const workspaceSkillsApi = {
   getContent: (slug: string) => get<{ content: string }>(at`/workspace-skills/${free(slug)}/content`),
   getFiles: async (slug: string) => {
     const answer = await get<Sparse<SkillFiles> | null>(at`/workspace-skills/${free(slug)}/files`)
-    return (
-      answer && {
-        editable: answer.editable !== false,
-        files: (answer.files ?? [])
-          .filter(({ path }) => path)
-          .map(({ path, content }) => ({ path, content: content ?? '' })),
-      }
-    )
+    // No answer is no empty skill, which somebody could write into.
+    if (!answer) throw new Error()
+    return {
+      editable: answer.editable !== false,
+      files: (answer.files ?? [])
+        .filter(({ path }) => path)
+        .map(({ path, content }) => ({ path, content: content ?? '' })),
+    }
   },
 }

@@ -15,9 +15,9 @@ export function useKeptForm<Form>(forms: KeyedStore<Form>, place: string) {
     setForm: useCallback((form: Form | undefined) => forms.set(key, form), [forms, key]),
     /** Does nothing when it has been closed. */
     changeForm: useCallback(
-      (changes: Partial<Form>) => {
+      (change: (form: Form) => Form) => {
         const known = forms.get(key)
-        if (known) forms.set(key, { ...known, ...changes })
+        if (known) forms.set(key, change(known))
       },
       [forms, key],
     ),

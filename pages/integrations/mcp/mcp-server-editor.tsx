@@ -67,7 +67,7 @@ interface McpServerEditorProps {
   testFailed: boolean
   signingIn: boolean
   conflicts: readonly EditConflict<keyof McpServerDraft>[]
-  onChange: (draft: McpServerDraft) => void
+  onChange: (changes: Partial<McpServerDraft>) => void
   onClose: () => void
   onConnect: (options: { skipTest: boolean }) => void
 }
@@ -87,7 +87,7 @@ function OpenEditor({
   testFailed,
   signingIn,
   conflicts,
-  onChange,
+  onChange: change,
   onClose,
   onConnect,
 }: McpServerEditorProps & { draft: McpServerDraft }) {
@@ -98,7 +98,6 @@ function OpenEditor({
   const isReady = draft.name.trim() !== '' && !nameError && place !== ''
   const isOutOfReach = transport === 'stdio' || LOCAL_MCP_URL_PATTERN.test(place)
   const action = draft.id ? 'Save' : 'Connect'
-  const change = (fields: Partial<McpServerDraft>) => onChange({ ...draft, ...fields })
 
   const submit = (event: FormEvent) => {
     event.preventDefault()

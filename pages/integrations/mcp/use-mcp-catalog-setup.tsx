@@ -120,7 +120,7 @@ export function useMcpCatalogSetup(operations: McpOperations, canManage: boolean
       key={`${request.entry.id} ${request.askName ? 'name' : 'setup'}`}
       {...request}
       {...{ secretNames, busy, error, testFailed }}
-      onType={(typed) => changeForm({ typed })}
+      onType={(typed) => changeForm((known) => ({ ...known, typed }))}
       onClose={() => {
         cancelSteps()
         setRequest(undefined)

@@ -3,8 +3,8 @@ import { useCallback, useEffect, useRef, useState } from 'react'
 import { MCP_OAUTH_CHANNEL, useMcpOAuthRedirectUri } from '@/core/data/mcp'
 import { messageOf } from '@/core/message-of'
 import type { McpServerConfig } from '@/core/records'
-import { ChangedElsewhere, joinChanges } from '@/core/shared-edit'
 import { KeyedStore } from '@/core/stores/keyed-store'
+import { type Edits, useOwnEdits } from '@/core/use-shared-edit'
 import { useKeptForm } from './kept-form'
 import { draftToMcpConfig, EMPTY_MCP_DRAFT, type McpServerDraft, mcpServerToDraft } from './mcp-draft'
 import { McpServerEditor } from './mcp-server-editor'
@@ -16,14 +16,14 @@ const urlOf = (config: Config | undefined): string | undefined =>
   config?.transport === 'remote' ? config.url : undefined
 
 interface OpenEditor {
-  draft: McpServerDraft
-  /** What the draft was made from; none for a new server. */
-  base?: McpServerDraft
+  /** As it was when the editor opened; none for a new one. */
+  opened?: McpServerConfig
+  edits: Edits<McpServerDraft>
   /** The new server for which a sign-in has begun: it exists already when that is tried again. */
   begun?: string
-  /** How the server is now, where somebody else has changed the same, and on what the user has yet to decide. */
-  conflict?: { theirs: McpServerDraft; undecided: readonly (keyof McpServerDraft)[] }
 }
+
+const NO_EDITS: Edits<McpServerDraft> = new Map()
 
 const openEditors = new KeyedStore<OpenEditor>()
 
@@ -31,8 +31,14 @@ const openEditors = new KeyedStore<OpenEditor>()
 export function useMcpEditor(operations: McpOperations, place: string) {
   const { servers, all, busy, error, setError, testFailed, clearFailure, work, signIn, test } = operations
   const { connectInSteps, saveInSteps, cancelSteps } = operations
-  const { form, setForm, changeForm: change } = useKeptForm(openEditors, place)
-  const { draft, base, begun, conflict } = form ?? {}
+  const { form, setForm, changeForm } = useKeptForm(openEditors, place)
+  const { opened, edits = NO_EDITS, begun } = form ?? {}
+  const saved = opened ? mcpServerToDraft(all.find(({ id }) => id === opened.id) ?? opened) : EMPTY_MCP_DRAFT
+  const edit = useOwnEdits(saved, [
+    edits,
+    (change) => changeForm((known) => ({ ...known, edits: change(known.edits) })),
+  ])
+  const draft = form && edit.value
   const close = useCallback(() => setForm(undefined), [setForm])
   const [testing, setTesting] = useState(false)
   const [signingIn, setSigningIn] = useState(false)
@@ -81,32 +87,17 @@ export function useMcpEditor(operations: McpOperations, place: string) {
       close()
     })
 
-  /** What others have made of the server meanwhile, with one's own changes on top; none where the user has to decide. */
-  const joined = (
-    edited: McpServerDraft,
-    latest: McpServerConfig | undefined,
-  ): McpServerDraft | undefined => {
-    if (!base || !latest) return edited
-    const theirs = mcpServerToDraft(latest)
-    try {
-      return joinChanges(base, edited, theirs)
-    } catch (failure) {
-      if (!(failure instanceof ChangedElsewhere)) throw failure
-      change({ conflict: { theirs, undecided: failure.members as (keyof McpServerDraft)[] } })
-      return undefined
-    }
-  }
-
-  const submit = async (typed: McpServerDraft, skipTest: boolean) => {
+  const submit = async (skipTest: boolean) => {
     clearFailure()
     let known: McpServerConfig | undefined
-    let edited: McpServerDraft | undefined
+    let edited: McpServerDraft
     let config: Config
     try {
       const latest = await servers.read()
-      known = latest.find(({ id, name }) => (typed.id ? id === typed.id : name === begun))
-      edited = joined(typed, known)
-      if (!edited) return
+      known = latest.find(({ id, name }) => (opened ? id === opened.id : name === begun))
+      const joined = await edit.join(opened && known ? mcpServerToDraft(known) : saved)
+      if (!joined) return
+      edited = joined.value
       config = draftToMcpConfig(edited)
     } catch (failure) {
       setError(messageOf(failure, 'Check the values above.'))
@@ -134,7 +125,7 @@ export function useMcpEditor(operations: McpOperations, place: string) {
     const hasBegun = await signIn(start, signInEnd.current.signal)
     // An earlier sign-in may still go on.
     if (!hasBegun) setSigningIn(signingIn)
-    else if (!edited.id) change({ begun: name })
+    else if (!edited.id) changeForm((known) => ({ ...known, begun: name }))
   }
 
   const takenNames = all.filter(({ id, name }) => id !== draft?.id && name !== begun).map(({ name }) => name)
@@ -143,41 +134,23 @@ export function useMcpEditor(operations: McpOperations, place: string) {
       {...{ draft, takenNames, secretNames, error, busy, testFailed, signingIn }}
       testing={testing && busy}
       redirectUri={redirectUri.data}
-      conflicts={(conflict?.undecided ?? []).map((name) => {
-        const { theirs, undecided } = conflict!
-        const decide = (changes: Partial<OpenEditor>) =>
-          change({
-            ...changes,
-            base: { ...base!, [name]: theirs[name] },
-            conflict: { theirs, undecided: undecided.filter((one) => one !== name) },
-          })
-        return {
-          name,
-          mine: draft![name],
-          theirs: theirs[name],
-          onKeepMine: () => decide({}),
-          onTakeTheirs: () => decide({ draft: { ...draft!, [name]: theirs[name] } }),
-        }
-      })}
-      onChange={(draft) => {
+      conflicts={edit.conflicts}
+      onChange={(changes) => {
         clearFailure()
-        change({ draft })
+        edit.change(changes)
       }}
       onClose={() => {
         cancelSteps()
         signInEnd.current.abort()
         close()
       }}
-      onConnect={({ skipTest }) => draft && void submit(draft, skipTest)}
+      onConnect={({ skipTest }) => void submit(skipTest)}
     />
   )
   return {
     isOpen: draft !== undefined,
-    addConnection: () => open({ draft: EMPTY_MCP_DRAFT }),
-    edit: (server: McpServerConfig) => {
-      const draft = mcpServerToDraft(server)
-      open({ draft, base: draft })
-    },
+    addConnection: () => open({ edits: NO_EDITS }),
+    edit: (opened: McpServerConfig) => open({ opened, edits: NO_EDITS }),
     dialog,
   }
 }

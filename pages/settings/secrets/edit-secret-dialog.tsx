@@ -10,18 +10,20 @@ import { useRefusal } from '../use-section-query'
 
 interface EditSecretDialogProps {
   secret: Secret
+  /** All of them, as others have left them. */
+  read: () => Promise<readonly Secret[]>
   onSaved: () => Promise<unknown>
   onClose: () => void
 }
 
-export function EditSecretDialog({ secret, onSaved, onClose }: EditSecretDialogProps) {
+export function EditSecretDialog({ secret, read, onSaved, onClose }: EditSecretDialogProps) {
   const edit = useSharedForm({
     onSaved: onClose,
     unexplained: 'Failed to update secret',
     onFailure: useRefusal(),
     saved: { name: secret.name, value: '' },
     read: async () => {
-      const latest = (await secretsApi.list()).find(({ id }) => id === secret.id)
+      const latest = (await read()).find(({ id }) => id === secret.id)
       return { name: (latest ?? secret).name, value: '' }
     },
     write: async (_, changes) => {

@@ -103,3 +103,14 @@ it('no longer shows a secret that somebody else has deleted meanwhile', async ()
   await screen.findByText('There is no such secret.')
   await waitFor(() => expect(screen.queryByText('MAIL')).toBeNull())
 })
+
+it('shows the name that somebody else has given a secret to whoever takes theirs', async () => {
+  let held = secrets
+  await showSettings('/settings/secrets', { role: 'admin' }, { 'GET /keys': () => held })
+  fireEvent.click(await screen.findByRole('button', { name: 'Edit MAPS' }))
+  type('Name', 'MINE')
+  held = secrets.map((secret) => (secret.name === 'MAPS' ? { ...secret, name: 'THEIRS' } : secret))
+  press('Save Changes')
+  fireEvent.click(await screen.findByRole('button', { name: 'Take theirs' }))
+  expect(fields('Name')[0]?.value).toBe('THEIRS')
+})

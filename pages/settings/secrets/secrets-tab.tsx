@@ -7,6 +7,7 @@ import { messageOf } from '@/core/message-of'
 import { ROUTES } from '@/core/paths'
 import { usePermissions } from '@/core/permissions'
 import { onOutdatedElsewhere, outdate } from '@/core/query/other-windows'
+import { queryClient } from '@/core/query/query-cache'
 import { queryKeys } from '@/core/query/query-keys'
 import { formatDate, formatDateTime } from '@/core/time-text'
 import { AddSecretsDialog } from '@/integrations/add-secrets-dialog'
@@ -53,7 +54,7 @@ function useSecretDialog() {
 
 export function SecretsTab() {
   const mayCreate = usePermissions().can('canCreateSecrets')
-  const { companyId, data, error, isLoading, refetch } = useSectionQuery({
+  const { companyId, queryKey, data, error, isLoading, refetch } = useSectionQuery({
     queryKey: queryKeys.secrets.records,
     queryFn: secretsApi.list,
   })
@@ -192,7 +193,8 @@ export function SecretsTab() {
       )}
       {dialog?.kind === 'edit' && (
         <EditSecretDialog
-          secret={dialog.secret}
+          secret={data?.find(({ id }) => id === dialog.secret.id) ?? dialog.secret}
+          read={() => queryClient.readAgain({ queryKey, queryFn: secretsApi.list })}
           onSaved={() => {
             forget(dialog.secret.id)
             return reload()
