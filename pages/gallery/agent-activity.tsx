@@ -87,7 +87,6 @@ export function AgentActivity() {
       <Specimen name="TurnTimeline">
         <div className="w-96">
           <TurnTimeline
-            live
             segments={[{ kind: 'narration', id: '1', text: 'Let me look at the reader first.' }]}
             tailText="The mark is taken for text."
           />

@@ -7,6 +7,7 @@ import type { ToolCallPolicy } from '@/core/records'
 import { formatDateTime } from '@/core/time-text'
 import { AskCard } from '@/chat/cards/ask-card'
 import { PolicyCallbacksContext } from '@/chat/cards/policy-decisions'
+import { isPolicyAwaitingApproval } from '@/chat/engine/message/policy'
 import { IntegrationLogo } from '@/integrations/integration-logo'
 import { useIntegrationLogos } from '@/integrations/use-integration-logos'
 import { UserAvatar } from '@/ui/avatar'
@@ -34,7 +35,7 @@ import {
   stripParserMarkers,
   targetOf,
 } from './detail-texts'
-import { isJamItem, isWaiting } from './inbox-item'
+import { isJamItem } from './inbox-item'
 import { type InboxNotification, parseNotificationBody } from './notification-body'
 
 interface PanelProps {
@@ -107,7 +108,7 @@ const ArgumentsBlock = ({ raw }: { raw: unknown }) => {
 function ToolCallApprovalPanel({ details: { snapshot, payload }, error }: PanelProps) {
   if (!snapshot && !payload)
     return <Panel title="Tool call details" description="This tool call's details couldn't be loaded." />
-  const isDecided = snapshot && !isWaiting(snapshot.status)
+  const isDecided = snapshot && !isPolicyAwaitingApproval(snapshot)
   return (
     <Panel title="Tool call details" error={error}>
       <ToolCallSummary snapshot={snapshot} payload={payload} />

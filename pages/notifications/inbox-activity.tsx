@@ -8,7 +8,6 @@ import { useInboxStore } from './inbox-store'
 import { IncomingNotificationToast } from './incoming-notification-toast'
 import { notificationFields, parseNotificationBody } from './notification-body'
 import { useNewNotificationWatcher } from './use-new-notification-watcher'
-import { useNotificationOrgUsers } from './use-notification-names'
 
 const listed = () => useInboxStore.getState().notifications
 
@@ -46,8 +45,7 @@ function useWaitingThreads(): void {
 
 /** Tells the user what comes in. */
 export function InboxActivity() {
-  const { users, loaded } = useNotificationOrgUsers()
-  const { incoming, openNotification, dismissIncoming } = useNewNotificationWatcher(users, loaded)
+  const { incoming, openNotification, dismissIncoming } = useNewNotificationWatcher()
   useSettledElsewhere()
   useWaitingThreads()
   return (

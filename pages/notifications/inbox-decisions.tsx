@@ -1,5 +1,6 @@
 /** What the user can do about a notification that waits for them: in its row, and in its details. */
 import { useState } from 'react'
+import { isPolicyAwaitingApproval } from '@/chat/engine/message/policy'
 import { outdateToolsProfiles } from '@/core/data/mcp'
 import { integrationsApi } from '@/core/endpoints/integrations'
 import { messagesApi } from '@/core/endpoints/messages'
@@ -12,7 +13,7 @@ import { openJamPopup } from '@/jam/call-windows'
 import { Button } from '@/ui/button'
 import { openAccessRequest, targetOf } from './detail-texts'
 import { markNotificationRead } from './inbox'
-import { isJamItem, isWaiting } from './inbox-item'
+import { isJamItem } from './inbox-item'
 import { type Told, useTellDetails } from './use-notification-details'
 
 export interface InboxDecision {
@@ -63,7 +64,7 @@ function decisionsOf(details: InboxItemDetails): InboxDecision[] {
     ]
   }
   const toolCallId = payload?.tool_call_id || snapshot?.tool_call_id
-  if (kind !== 'approval' || !isWaiting(snapshot?.status) || !toolCallId) return []
+  if (kind !== 'approval' || !isPolicyAwaitingApproval(snapshot) || !toolCallId) return []
   return TOOL_CALL_DECISIONS.filter(({ right }) => snapshot?.viewer_actions?.includes(right)).map(
     ({ action, text, call }) => ({ action, text, send: async () => ({ snapshot: await call(toolCallId) }) }),
   )

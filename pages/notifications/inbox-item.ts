@@ -1,13 +1,8 @@
 /** How the thing that a notification is about stands, by its details. */
-import { policyStatusRank } from '@/chat/engine/message/policy'
+import { isPolicyAwaitingApproval, policyStatusRank } from '@/chat/engine/message/policy'
 import type { InboxItemDetails } from '@/core/endpoints/notifications'
 import { hideSecret, hideSecretsInText, printWithoutSecrets } from '@/core/hidden-secrets'
 import { isRecord } from '@/core/json-record'
-
-const WAITING: ReadonlySet<unknown> = new Set(['paused', 'waiting_approval'])
-
-/** The tool call waits for a decision. */
-export const isWaiting = (status?: string | null): boolean => WAITING.has(status)
 
 export const isJamItem = ({ kind, workflow_key }: InboxItemDetails): boolean =>
   kind === 'jam' || workflow_key === 'jam-started'
@@ -20,7 +15,7 @@ export function isInboxItemActionable(details?: InboxItemDetails | null): boolea
   if (kind === 'integration_access')
     return workflow_key !== 'integration-access-approved' && access_request?.status === 'pending'
   if (kind !== 'approval' && kind !== 'ask') return false
-  return isWaiting(snapshot?.status) && (snapshot?.viewer_actions?.length ?? 0) > 0
+  return isPolicyAwaitingApproval(snapshot) && (snapshot?.viewer_actions?.length ?? 0) > 0
 }
 
 /** People have decided what it asked for, wherever they did. */

@@ -142,7 +142,7 @@ it.each<[object | string, [title: string, line: string], heading: string, summar
 ])('%j says %j in the inbox, and “%s”, “%s” elsewhere', (body, [title, line], threadTitle, summaryLine) => {
   const one = notification(body)
   expect(inboxRowText(one, undefined, { users: [mina] })).toEqual({ title, line })
-  expect(buildNativeNotificationContent(one, { orgUsers: [mina] })).toEqual({
+  expect(buildNativeNotificationContent(one, undefined, { users: [mina] })).toEqual({
     workspaceName: 'Workspace',
     threadTitle,
     summaryLine,
@@ -153,6 +153,7 @@ it('names the sender of a direct message once', () => {
   const body = { kind: 'thread_message', actor_display_name: 'Mina', content_preview: 'Lunch?' }
   const { threadTitle, summaryLine } = buildNativeNotificationContent(
     notification(body, { subject: 'Mina' }),
+    ' ',
     {},
   )
   expect([threadTitle, summaryLine]).toEqual(['Mina', 'Lunch?'])

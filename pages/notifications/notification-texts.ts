@@ -113,17 +113,13 @@ function nativeNotificationSummaryLine(notification: InboxNotification, names: N
   return markupToPlainText(kindOf(notification).summary({ ...tell(notification, names), actor }), names)
 }
 
-interface Surroundings extends Omit<Names, 'users'> {
-  workspaceName?: string | null | undefined
-  orgUsers?: readonly OrgUser[] | undefined
-}
-
 export function buildNativeNotificationContent(
   notification: InboxNotification,
-  { workspaceName, orgUsers, ...names }: Surroundings,
+  workspaceName: string | undefined,
+  names: Names,
 ): NativeNotificationContent {
   const threadTitle = textValue(notification.subject) ?? kindOf(notification).heading
-  const summaryLine = nativeNotificationSummaryLine(notification, { ...names, users: orgUsers })
+  const summaryLine = nativeNotificationSummaryLine(notification, names)
   // A direct message is called after whoever writes it.
   const sender = `${threadTitle}: `
   return {

@@ -2,10 +2,10 @@
 import { useCallback, useEffect, useRef, useState, useSyncExternalStore } from 'react'
 import { useAuth } from '@/core/accounts/auth-provider'
 import { authState } from '@/core/accounts/auth-state'
+import { useOrgUsers } from '@/core/data/shared-lists'
 import { isDesktopApp } from '@/core/desktop/bridge'
 import { queryClient } from '@/core/query/query-cache'
 import { queryKeys } from '@/core/query/query-keys'
-import type { OrgUser } from '@/core/records'
 import { useLatest } from '@/core/use-latest'
 import { useOpenChatSessions } from '@/chat/engine/open-chat-sessions'
 import { useMentionDisplayLookups } from '@/chat/mentions/mention-lookups'
@@ -70,9 +70,16 @@ function followAccess(fresh: readonly InboxNotification[]): void {
   invalidateIntegrationConnections()
 }
 
-export function useNewNotificationWatcher(users: readonly OrgUser[], areUsersLoaded: boolean) {
+/** Who can't be read is named no better later. */
+function useNotificationOrgUsers(): { loaded: boolean } {
+  const { isSuccess, isError } = useOrgUsers()
+  return { loaded: isSuccess || isError }
+}
+
+export function useNewNotificationWatcher() {
   const { company } = useAuth()
   const names = useMentionDisplayLookups()
+  const { loaded: areUsersLoaded } = useNotificationOrgUsers()
   const open = useOpenNotification()
   const [incoming, setIncoming] = useState<IncomingNotification | null>(null)
   const dismissIncoming = useCallback(() => setIncoming(null), [])
@@ -93,11 +100,7 @@ export function useNewNotificationWatcher(users: readonly OrgUser[], areUsersLoa
     // The user has read it elsewhere, or is reading it.
     if (notification.isRead) return
     if (isPageActive() && concernsSession(notification, useOpenChatSessions.getState().ids)) return
-    const content = buildNativeNotificationContent(notification, {
-      ...names,
-      workspaceName: company?.name,
-      orgUsers: users.length > 0 ? users : names.users,
-    })
+    const content = buildNativeNotificationContent(notification, company?.name, names)
     if (isPageVisible()) setIncoming({ ...content, notificationId: notification.id })
     // The desktop host notifies while no page shows.
     else if (isDesktopApp()) return

@@ -92,12 +92,11 @@ it('draws what was said, then what is being said', () => {
   expect(container.textContent).toBe('')
   rerender(
     <TurnTimeline
-      live
       segments={[activity, { kind: 'narration', id: '1', text: 'One' }]}
       tailText="Two"
       renderNarration={(text, options) => `${text} ${JSON.stringify(options)}`}
     />,
   )
-  expect(screen.getByTestId('turn-narration').textContent).toBe('One {"streaming":false,"provisional":true}')
+  expect(screen.getByTestId('turn-narration').textContent).toBe('One {"streaming":false}')
   expect(screen.getByTestId('turn-stream-tail').textContent).toContain('Two {"streaming":true')
 })

@@ -14,32 +14,26 @@ import {
 } from './trace-accordion'
 import type { TurnSegment } from './trace-segments'
 
-interface NarrationOptions {
-  /** The text still grows. */
-  streaming: boolean
-  /** It may yet become part of the answer. */
-  provisional: boolean
-}
-
-export type RenderNarration = (text: string, options: NarrationOptions) => ReactNode
+/** `streaming`: the text still grows. */
+export type RenderNarration = (text: string, options: { streaming: boolean }) => ReactNode
 
 const plainNarration: RenderNarration = (text) => <p className="whitespace-pre-wrap">{text}</p>
 
-interface NarrationProps extends NarrationOptions {
+interface NarrationProps {
   text: string
+  streaming: boolean
   render: RenderNarration
   testId: string
 }
 
 /** Told apart by its values, so that only the text that grows is drawn anew. */
-const Narration = memo(function Narration({ text, render, testId, ...options }: NarrationProps) {
-  return <div data-testid={testId}>{render(text, options)}</div>
+const Narration = memo(function Narration({ text, streaming, render, testId }: NarrationProps) {
+  return <div data-testid={testId}>{render(text, { streaming })}</div>
 })
 
 interface TurnTimelineProps {
   segments: readonly TurnSegment[]
   renderNarration?: RenderNarration | undefined
-  live?: boolean
   tailText?: string | undefined
 }
 
@@ -47,7 +41,6 @@ interface TurnTimelineProps {
 export function TurnTimeline({
   segments,
   renderNarration = plainNarration,
-  live = false,
   tailText = '',
 }: TurnTimelineProps) {
   const narrations = segments.filter((segment) => segment.kind === 'narration')
@@ -56,24 +49,9 @@ export function TurnTimeline({
   return (
     <div data-testid="turn-timeline" className="flex min-w-0 flex-col gap-3">
       {narrations.map(({ id, text }) => (
-        <Narration
-          key={id}
-          testId="turn-narration"
-          text={text}
-          render={renderNarration}
-          streaming={false}
-          provisional={live}
-        />
+        <Narration key={id} testId="turn-narration" text={text} render={renderNarration} streaming={false} />
       ))}
-      {hasTail && (
-        <Narration
-          testId="turn-stream-tail"
-          text={tailText}
-          render={renderNarration}
-          streaming
-          provisional={live}
-        />
-      )}
+      {hasTail && <Narration testId="turn-stream-tail" text={tailText} render={renderNarration} streaming />}
     </div>
   )
 }

@@ -1,12 +1,11 @@
 /** What a turn has brought so far: what the agent says, the step that waits for somebody, and whom it sent out. */
-import { type ReactNode, useMemo } from 'react'
+import type { ReactNode } from 'react'
 import { cn } from '@/ui/cn'
 import { isToolCallAwaitingApproval } from '../engine/message/message-status'
 import { hasLiveOrStoppedSubagents, isDispatchSubagentsTool } from '../engine/message/subagents'
 import { segmentTurnTrace, splitActiveTraceStep, type TurnSegment } from '../activity/trace-segments'
 import { type RenderNarration, TurnTimeline } from '../activity/trace-view'
 import type { AgentTraceStep, SubagentRun, ToolDetail } from '../engine/message/chat-message'
-import { resolveSubagents } from '../engine/rows/subagent-runs'
 import { AgentTraceStepRow } from './agent-trace-step-row'
 import { CardPlace } from './card-place'
 import { SubagentProgressCard, type SubagentSelection } from './subagent-progress-card'
@@ -15,13 +14,12 @@ interface AgentStepsPanelProps extends SubagentSelection {
   /** The message is being written. */
   isActive: boolean
   trace?: readonly AgentTraceStep[] | undefined
-  hasMessageContent?: boolean
   /** What the agent is writing, or has written: the text stays in its place when the turn ends. */
   tailText?: string | undefined
   renderNarration?: RenderNarration | undefined
   /** Narration that has left the text while a tool runs. */
   streamStatus?: string | undefined
-  subagents?: readonly SubagentRun[] | undefined
+  subagents?: readonly SubagentRun[]
   toolDetails?: readonly ToolDetail[] | undefined
   /** Below the text. */
   children?: ReactNode
@@ -29,6 +27,7 @@ interface AgentStepsPanelProps extends SubagentSelection {
 
 const NO_STEPS: readonly AgentTraceStep[] = []
 const NO_DETAILS: readonly ToolDetail[] = []
+const NO_RUNS: readonly SubagentRun[] = []
 
 /** The step that waits for somebody or has just been allowed, unless a card of the message shows it already. */
 function activePolicyStep(
@@ -54,60 +53,47 @@ const withStreamStatus = (segments: TurnSegment[], status: string): TurnSegment[
  * reading, and a long text needs no new layout when it is complete.
  */
 export function AgentStepsPanel({
-  subagents,
+  isActive,
+  trace = NO_STEPS,
+  tailText = '',
+  renderNarration,
+  streamStatus = '',
+  toolDetails = NO_DETAILS,
+  subagents = NO_RUNS,
   openSubagent,
   onOpenSubagentChange,
   children,
-  ...props
 }: AgentStepsPanelProps) {
-  const { isActive, trace = NO_STEPS, toolDetails = NO_DETAILS, hasMessageContent = false } = props
-  const runs = useMemo(() => resolveSubagents(subagents, toolDetails, trace), [subagents, toolDetails, trace])
-  const hasCard = runs && (hasLiveOrStoppedSubagents(runs) || openSubagent !== undefined)
+  const hasMessageContent = tailText.trim() !== ''
+  const hasCard = hasLiveOrStoppedSubagents(subagents) || openSubagent !== undefined
   if (!isActive && !hasCard && !hasMessageContent && !children) return null
+
+  const said = isActive ? segmentTurnTrace(trace, tailText) : []
+  const waiting = isActive && activePolicyStep(trace, toolDetails)
   return (
     <div
       data-testid={isActive ? 'agent-steps-panel' : undefined}
       className={cn('flex min-w-0 flex-col', isActive ? 'gap-3' : 'gap-2')}
     >
-      <TurnSteps {...props} />
+      <TurnTimeline
+        segments={hasMessageContent || !isActive ? said : withStreamStatus(said, streamStatus.trim())}
+        renderNarration={renderNarration}
+        tailText={tailText}
+      />
+      {waiting && (
+        // As far below the text as the cards of an answer that waits.
+        <div data-testid="agent-steps-active" className="mt-1">
+          <AgentTraceStepRow key={waiting.id} step={waiting} isLive />
+        </div>
+      )}
       {children}
       {hasCard && (
         <div data-testid={isActive ? undefined : 'agent-steps-subagents'}>
           <CardPlace embedded>
-            <SubagentProgressCard runs={runs} {...{ openSubagent, onOpenSubagentChange }} />
+            <SubagentProgressCard runs={subagents} {...{ openSubagent, onOpenSubagentChange }} />
           </CardPlace>
         </div>
       )}
     </div>
-  )
-}
-
-function TurnSteps({
-  isActive,
-  trace = NO_STEPS,
-  hasMessageContent = false,
-  tailText = '',
-  renderNarration,
-  streamStatus = '',
-  toolDetails = NO_DETAILS,
-}: Omit<AgentStepsPanelProps, keyof SubagentSelection | 'subagents' | 'children'>) {
-  const tail = hasMessageContent ? tailText : ''
-  const segments = isActive ? segmentTurnTrace(trace, tail) : []
-  const active = isActive && activePolicyStep(trace, toolDetails)
-  return (
-    <>
-      <TurnTimeline
-        live={isActive}
-        segments={tail.trim() || !isActive ? segments : withStreamStatus(segments, streamStatus.trim())}
-        renderNarration={renderNarration}
-        tailText={tail}
-      />
-      {active && (
-        // As far below the text as the cards of an answer that waits.
-        <div data-testid="agent-steps-active" className="mt-1">
-          <AgentTraceStepRow key={active.id} step={active} isLive />
-        </div>
-      )}
-    </>
   )
 }

@@ -102,23 +102,15 @@ function Growing({ language, code }: ColouredProps) {
 }
 
 function Complete({ language, code }: ColouredProps) {
-  const [colours, setColours] = useState(() => ({ code, tokens: knownColours(language, code)?.tokens }))
-  const isColoured = colours.code === code && colours.tokens !== undefined
+  const [, redraw] = useReducer((count: number) => count + 1, 0)
+  const colours = knownColours(language, code)
+  const isKnown = colours !== undefined
   const place = useRef<HTMLSpanElement>(null)
   useEffect(() => {
-    if (isColoured) return undefined
-    let isCurrent = true
-    const leave = whenNearView(place.current!, () => {
-      void colourCode(language, code).then((answer) => {
-        if (isCurrent && answer) setColours({ code, tokens: answer.tokens })
-      })
-    })
-    return () => {
-      isCurrent = false
-      leave()
-    }
-  }, [language, code, isColoured])
-  return <span ref={place}>{isColoured ? <Tokens tokens={colours.tokens!} /> : code}</span>
+    if (isKnown) return undefined
+    return whenNearView(place.current!, () => void colourCode(language, code).then(redraw))
+  }, [language, code, isKnown])
+  return <span ref={place}>{colours ? <Tokens tokens={colours.tokens} /> : code}</span>
 }
 
 interface CodeBlockProps {

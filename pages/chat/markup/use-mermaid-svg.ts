@@ -17,15 +17,11 @@ export function useMermaidSvg(
 
   useEffect(() => {
     if (text === '' || knownDiagram(theme, text)) return undefined
-    let isCurrent = true
     const timer = setTimeout(async () => {
       const svg = await renderDiagram(theme, text)
-      if (isCurrent) setLast((before) => (svg ? { svg, failed: '' } : { ...before, failed: text }))
+      setLast((before) => (svg ? { svg, failed: '' } : { ...before, failed: text }))
     }, DELAY_MS)
-    return () => {
-      isCurrent = false
-      clearTimeout(timer)
-    }
+    return () => clearTimeout(timer)
   }, [text, theme])
 
   if (text === '') return { svg: '', invalid: false }

@@ -3,19 +3,10 @@ import type { OrgUser } from '@/core/records'
 import { Button } from '@/ui/button'
 import { findOrgUser, orgUserDisplayName } from '@/ui/members'
 import type { GroupMentionNotice } from '../engine/message/chat-message'
+import { summarizeNames } from './jam-record-card'
 
 type MentionedGroup = GroupMentionNotice['groups'][number]
 type NoticePlace = 'topic' | 'project'
-
-const MOST_NAMES = 3
-
-function namesText(names: readonly string[]): string {
-  if (names.length > MOST_NAMES) {
-    const others = names.length - 2
-    return `${names.slice(0, 2).join(', ')} and ${others} other${others === 1 ? '' : 's'}`
-  }
-  return names.length > 1 ? `${names.slice(0, -1).join(', ')} and ${names.at(-1)}` : (names[0] ?? '')
-}
 
 /** `nameOf` knows the members of the workspace. */
 export function groupMentionNoticeText(
@@ -25,7 +16,7 @@ export function groupMentionNoticeText(
 ): string {
   const names = missing.map(({ userId, name }) => nameOf(userId) || name || 'Someone')
   const verb = names.length === 1 ? "isn't" : "aren't"
-  return `${namesText(names)} from @${groupName || 'group'} ${verb} in this ${place}, so they weren't notified.`
+  return `${summarizeNames(names).text} from @${groupName || 'group'} ${verb} in this ${place}, so they weren't notified.`
 }
 
 interface GroupMentionNoticeRowProps {

@@ -154,7 +154,6 @@ function AgentBody({ msg, content, options, orgUsers }: BodyProps) {
         {...{ toolDetails, subagents, openSubagent, onOpenSubagentChange }}
         trace={agentTrace}
         isActive={isStreaming}
-        hasMessageContent={text.trim() !== ''}
         tailText={text}
         renderNarration={renderNarration}
         streamStatus={streamStatus}

@@ -164,12 +164,7 @@ export const toolStepLabel = (name: Text, argumentsText: Text, limit = LABEL_LIM
 /** More of the same, for tooltips and the titles of open rows. */
 export const toolStepTitle = (name: Text, argumentsText: Text): string =>
   bashStepTitle(name, argumentsText) ??
-  runToolCallLabel(name, argumentsText) ??
   fileStepTitle(name, argumentsText) ??
-  browserStepLabel(name, argumentsText, TITLE_LIMIT) ??
-  computerStepLabel(name, argumentsText, TITLE_LIMIT) ??
-  gitProjectStepLabel(name, argumentsText) ??
-  searchStepLabel(name, argumentsText, TITLE_LIMIT) ??
   toolStepLabel(name, argumentsText, TITLE_LIMIT)
 
 export const toolsSummary = (details: readonly ToolDetail[]): string => {
