@@ -133,16 +133,13 @@ export const canvasPath = (canvasId: string): string => `/canvas/${encodeURIComp
 export const canvasViewPath = (canvasId: string, companyId: string): string =>
   `${canvasPath(canvasId)}/view?company=${encodeURIComponent(companyId)}`
 
-export type MessageLinkTarget =
-  | { kind: 'topic'; topicId: string }
-  | { kind: 'thread'; threadId: string }
-  | { kind: 'dm'; dmId: string }
-
-const conversationPath = (target: MessageLinkTarget): string => {
-  if (target.kind === 'topic') return `/topics/${target.topicId}`
-  if (target.kind === 'thread') return `/threads/${target.threadId}`
-  return `/dms/${target.dmId}`
+export interface MessageLinkTarget {
+  kind: 'topic' | 'thread' | 'dm'
+  id: string
 }
+
+/** "/topics/…", "/threads/…" or "/dms/…". */
+export const conversationPath = ({ kind, id }: MessageLinkTarget): string => `/${kind}s/${id}`
 
 /** Opens the conversation at one message. */
 export const messageLinkPath = (target: MessageLinkTarget, messageId: string): string =>

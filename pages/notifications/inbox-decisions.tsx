@@ -92,11 +92,11 @@ export function useInboxDecisions(notificationId: string, details: InboxItemDeta
   }
 }
 
-interface DecisionButtonsProps extends Omit<ReturnType<typeof useInboxDecisions>, 'error'> {
+interface ApprovalActionsProps extends Omit<ReturnType<typeof useInboxDecisions>, 'error'> {
   size?: 'sm'
 }
 
-export const DecisionButtons = ({ decisions, pending, decide, size }: DecisionButtonsProps) =>
+export const ApprovalActions = ({ decisions, pending, decide, size }: ApprovalActionsProps) =>
   decisions.map((decision) => (
     <Button
       key={decision.action}

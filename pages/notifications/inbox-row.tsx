@@ -7,7 +7,7 @@ import { Button } from '@/ui/button'
 import { cn } from '@/ui/cn'
 import { Skeleton } from '@/ui/skeleton'
 import { markNotificationRead } from './inbox'
-import { DecisionButtons, useInboxDecisions, useJoinJam } from './inbox-decisions'
+import { ApprovalActions, useInboxDecisions, useJoinJam } from './inbox-decisions'
 import { firstArgumentLabel, inboxItemResolutionLabel, isInboxItemActionable } from './inbox-item'
 import { InboxRowIcon } from './inbox-row-icon'
 import type { InboxNotification } from './notification-body'
@@ -152,7 +152,7 @@ function RowActions({ notification, details, onAnswer }: RowActionsProps) {
           Join jam
         </Button>
       )}
-      <DecisionButtons size="sm" decisions={offered} {...deciding} />
+      <ApprovalActions size="sm" decisions={offered} {...deciding} />
       {(error || jam.error) && (
         <p role="alert" className="text-sm text-danger">
           {error ? "Couldn't save that. Try again." : jam.error}

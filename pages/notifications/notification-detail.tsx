@@ -11,7 +11,7 @@ import { DetailBody } from './detail-panels'
 import { LoadingBars, idBeginning, UserChip } from './detail-parts'
 import { detailLink, detailSubject } from './detail-texts'
 import { markNotificationRead } from './inbox'
-import { DecisionButtons, useInboxDecisions, useJoinJam } from './inbox-decisions'
+import { ApprovalActions, useInboxDecisions, useJoinJam } from './inbox-decisions'
 import { isJamItem } from './inbox-item'
 import { knownNotifications, useInboxStore } from './inbox-store'
 import type { InboxNotification } from './notification-body'
@@ -137,7 +137,7 @@ interface DetailFooterProps {
   onLeave: () => void
   /** The call is live. */
   onJoin: (() => void) | null
-  decisions: ComponentProps<typeof DecisionButtons>
+  decisions: ComponentProps<typeof ApprovalActions>
 }
 
 function DetailFooter({ link, onLeave, onJoin, decisions }: DetailFooterProps) {
@@ -161,7 +161,7 @@ function DetailFooter({ link, onLeave, onJoin, decisions }: DetailFooterProps) {
   return (
     <footer className="flex flex-wrap items-center gap-2 border-t pt-4">
       <div className={isOpen ? 'mr-auto' : 'ml-auto'}>{main}</div>
-      <DecisionButtons {...decisions} />
+      <ApprovalActions {...decisions} />
     </footer>
   )
 }

@@ -1,13 +1,12 @@
 /** Where a notification leads. */
 import { textValue } from '@/core/json-record'
-import { type MessageLinkTarget, messageLinkPath, projectThreadPath } from '@/core/paths'
+import {
+  conversationPath as pathOfConversation,
+  type MessageLinkTarget,
+  messageLinkPath,
+  projectThreadPath,
+} from '@/core/paths'
 import { type InboxNotification, type NotificationBody, parseNotificationBody } from './notification-body'
-
-const TARGETS: Readonly<Record<string, { path: string; target: (id: string) => MessageLinkTarget }>> = {
-  topic: { path: '/topics/', target: (topicId) => ({ kind: 'topic', topicId }) },
-  dm: { path: '/dms/', target: (dmId) => ({ kind: 'dm', dmId }) },
-  thread: { path: '/threads/', target: (threadId) => ({ kind: 'thread', threadId }) },
-}
 
 /** What would lead elsewhere in this application is no id. */
 const idOf = (value: unknown): string | undefined => {
@@ -15,11 +14,18 @@ const idOf = (value: unknown): string | undefined => {
   return id && !/[/\\?#%]|^\.+$/.test(id) ? id : undefined
 }
 
+const isConversation = (type: unknown): type is MessageLinkTarget['kind'] =>
+  type === 'topic' || type === 'dm' || type === 'thread'
+
+function targetOf(type: unknown, value: unknown): MessageLinkTarget | null {
+  const id = idOf(value)
+  return id && isConversation(type) ? { kind: type, id } : null
+}
+
 /** The conversation of this kind and id. */
 export function conversationPath(type?: string | null, id?: string | null): string | null {
-  const known = idOf(id)
-  const target = known && Object.hasOwn(TARGETS, type ?? '') ? TARGETS[type ?? ''] : undefined
-  return target ? target.path + known : null
+  const target = targetOf(type, id)
+  return target && pathOfConversation(target)
 }
 
 /** An agent's thread, in its project where it has one. */
@@ -29,12 +35,10 @@ export function threadPath(projectId?: string | null, threadId?: string | null):
 }
 
 function bodyPath({ target_type, target_id, message_id }: NotificationBody): string | null {
-  const type = textValue(target_type)
-  const path = conversationPath(type, target_id)
+  const target = targetOf(target_type, target_id)
   const messageId = idOf(message_id)
-  return path && type && messageId
-    ? messageLinkPath(TARGETS[type]!.target(idOf(target_id)!), messageId)
-    : path
+  if (!target) return null
+  return messageId ? messageLinkPath(target, messageId) : pathOfConversation(target)
 }
 
 const pathOfKinds =

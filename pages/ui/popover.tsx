@@ -1,5 +1,5 @@
 import { Popover as Primitive } from 'radix-ui'
-import type { ReactElement, ReactNode } from 'react'
+import type { ReactElement, ReactNode, RefObject } from 'react'
 import { cn } from './cn'
 import { usePageFocus } from './dialog-focus'
 
@@ -16,6 +16,8 @@ interface PopoverProps {
   side?: 'top' | 'right' | 'bottom' | 'left'
   /** Pixels between the trigger and the popover. */
   sideOffset?: number
+  /** A press there leaves it open. */
+  neighbour?: RefObject<HTMLElement | null>
   /** Takes the focus when it closes, in place of the trigger. */
   returnFocus?: () => void
   className?: string
@@ -31,6 +33,7 @@ export function Popover({
   align = 'start',
   side,
   sideOffset = 4,
+  neighbour,
   returnFocus,
   className,
   children,
@@ -47,6 +50,9 @@ export function Popover({
           sideOffset={sideOffset}
           collisionPadding={8}
           ref={page.ref}
+          onInteractOutside={(event) => {
+            if (neighbour?.current?.contains(event.target as Node)) event.preventDefault()
+          }}
           onCloseAutoFocus={(event) => {
             page.onCloseAutoFocus(event)
             if (!returnFocus || event.defaultPrevented) return

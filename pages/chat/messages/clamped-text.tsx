@@ -5,11 +5,12 @@ import { typedLinesClass } from '@/ui/text-styles'
 const MOST_CHARACTERS = 360
 const MOST_LINES = 6
 
-export const isLongQuote = (text: string): boolean =>
+const isLongQuote = (text: string): boolean =>
   text.length > MOST_CHARACTERS || text.split('\n').length > MOST_LINES
 
-/** A quoted text, of which a long one shows its beginning until the reader wants more. */
-export function ClampedText({ clamp, children }: { clamp: boolean; children: ReactNode }) {
+/** A quoted text as it is drawn. Of a long one its beginning shows until the reader wants more. */
+export function ClampedText({ text, children }: { text: string; children: ReactNode }) {
+  const clamp = isLongQuote(text)
   const [isExpanded, setIsExpanded] = useState(false)
   const id = useId()
   return (

@@ -1,11 +1,18 @@
 /** What can be done with one message, floating over its row. */
 import { Check, Copy, Forward, MessagesSquare, Pencil, SmilePlus } from 'lucide-react'
-import { type ComponentProps, useCallback, useRef, useState } from 'react'
+import { type ComponentProps, useRef, useState } from 'react'
+import { useThemeMode } from '@/core/theme/theme-mode'
+import {
+  emojiPickerCssVars,
+  emojiPickerPopoverClass,
+  emojiPickerTheme,
+  LazyEmojiPicker,
+} from '@/ui/emoji-picker'
 import { IconButton } from '@/ui/icon-button'
+import { Popover } from '@/ui/popover'
 import { useRowButton } from '@/ui/row-list'
 import { useCopied } from '@/ui/use-copied'
 import { MessageHoverToolbar, ToolbarDivider } from './message-hover-toolbar'
-import { ReactionPicker } from './reaction-picker'
 
 const PEOPLE_REACTIONS: readonly string[] = ['🙌', '❤️', '👀']
 export const AGENT_REACTIONS: readonly string[] = ['👍', '👎']
@@ -42,6 +49,22 @@ const QuickReaction = ({ emoji, onClick }: { emoji: string; onClick: () => void 
   </button>
 )
 
+function ReactionPicker({ onPick }: { onPick: (emoji: string) => void }) {
+  const { resolvedTheme } = useThemeMode()
+  return (
+    <LazyEmojiPicker
+      key={resolvedTheme}
+      width={360}
+      height={390}
+      theme={emojiPickerTheme(resolvedTheme)}
+      style={emojiPickerCssVars}
+      searchPlaceholder="Search emoji..."
+      previewConfig={{ showPreview: false }}
+      onEmojiClick={({ emoji }) => onPick(emoji)}
+    />
+  )
+}
+
 export function MessageActionBar({
   isAwake,
   hasKeyFocus = false,
@@ -56,8 +79,6 @@ export function MessageActionBar({
   const [isPicking, setIsPicking] = useState(false)
   const [isCopied, copy] = useCopied()
   const quickReactions = useRef<HTMLSpanElement>(null)
-  const moreButton = useRef<HTMLButtonElement>(null)
-  const stopPicking = useCallback(() => setIsPicking(false), [])
   return (
     <MessageHoverToolbar
       isAwake={isAwake}
@@ -70,20 +91,29 @@ export function MessageActionBar({
         ))}
       </span>
       <ToolbarDivider />
-      <Action ref={moreButton} label="More reactions" onClick={() => setIsPicking(!isPicking)}>
-        <SmilePlus />
-      </Action>
-      {isPicking && (
+      <Popover
+        label="Reactions"
+        side="top"
+        align="end"
+        sideOffset={8}
+        open={isPicking}
+        onOpenChange={setIsPicking}
+        // Whoever picks there may want another one.
+        neighbour={quickReactions}
+        trigger={
+          <Action label="More reactions">
+            <SmilePlus />
+          </Action>
+        }
+        className={`w-auto p-0 ${emojiPickerPopoverClass}`}
+      >
         <ReactionPicker
-          button={moreButton}
-          neighbour={quickReactions}
-          onClose={stopPicking}
           onPick={(emoji) => {
             onToggleReaction(emoji)
-            stopPicking()
+            setIsPicking(false)
           }}
         />
-      )}
+      </Popover>
       {copyText && (
         <>
           <ToolbarDivider />

@@ -3,14 +3,14 @@ import { ChevronRight, Forward, Lock, MessageCircle } from 'lucide-react'
 import { type ReactNode, useMemo } from 'react'
 import { Link } from 'react-router'
 import { useNow } from '@/core/clock'
-import { type MessageLinkTarget, messageLinkPath } from '@/core/paths'
+import { messageLinkPath } from '@/core/paths'
 import type { OrgUser } from '@/core/records'
 import { formatClock, formatDate, formatShortDateTime } from '@/core/time-text'
 import { UserAvatar } from '@/ui/avatar'
 import { findOrgUser, orgUserDisplayName, orgUserImageUrl } from '@/ui/members'
 import { Skeleton } from '@/ui/skeleton'
 import type { ForwardedFrom } from '../engine/message/chat-message'
-import { ClampedText, isLongQuote } from './clamped-text'
+import { ClampedText } from './clamped-text'
 import { stripJamMarker } from '../engine/message/jam-records'
 import {
   findMessageLinks,
@@ -33,7 +33,8 @@ interface QuoteCardProps {
   time: ReactNode
   text: string
   attachmentCount: number
-  footer: ReactNode
+  /** Where the message stands, and how to get there. */
+  origin: { icon: ReactNode; text: string; path: string | null; linkLabel?: string }
 }
 
 function QuoteCard({
@@ -43,9 +44,16 @@ function QuoteCard({
   time,
   text,
   attachmentCount,
-  footer,
+  origin,
 }: QuoteCardProps) {
   const quote = stripJamMarker(text)
+  const footerClass = 'flex min-w-0 items-center gap-1.5 text-sm text-muted-foreground'
+  const from = (
+    <>
+      {origin.icon}
+      <span className="truncate">{origin.text}</span>
+    </>
+  )
   return (
     <div className={cardClass}>
       <p className="flex items-center gap-2 text-base">
@@ -60,7 +68,7 @@ function QuoteCard({
         <span className="shrink-0 text-xs text-muted-foreground">{time}</span>
       </p>
       {quote && (
-        <ClampedText clamp={isLongQuote(quote)}>
+        <ClampedText text={quote}>
           <PlaceOfConversation>{renderMessageContent(quote, { orgUsers })}</PlaceOfConversation>
         </ClampedText>
       )}
@@ -69,21 +77,26 @@ function QuoteCard({
           {attachmentCount} attachment{attachmentCount > 1 && 's'}
         </p>
       )}
-      {footer}
+      {origin.path ? (
+        <Link
+          to={origin.path}
+          aria-label={origin.linkLabel}
+          className={`${footerClass} hover:text-foreground`}
+        >
+          {from}
+          <span className="ml-auto flex shrink-0 items-center font-medium text-primary">
+            View message
+            <ChevronRight className="size-3.5" />
+          </span>
+        </Link>
+      ) : (
+        <p className={footerClass}>{from}</p>
+      )}
     </div>
   )
 }
 
 const textOf = (value: unknown): string => (typeof value === 'string' ? value : '')
-
-const footerClass = 'flex min-w-0 items-center gap-1.5 text-sm text-muted-foreground'
-
-const ViewMessage = () => (
-  <span className="ml-auto flex shrink-0 items-center font-medium text-primary">
-    View message
-    <ChevronRight className="size-3.5" />
-  </span>
-)
 
 function LinkedMessageCard({ link, orgUsers }: { link: MessageLink; orgUsers: readonly OrgUser[] }) {
   const { data: preview } = useMessagePreview(link.messageId ?? '')
@@ -104,13 +117,11 @@ function LinkedMessageCard({ link, orgUsers }: { link: MessageLink; orgUsers: re
       time={formatShortDateTime(preview.timestamp)}
       text={textOf(preview.content)}
       attachmentCount={preview.media_count ?? 0}
-      footer={
-        <Link to={link.path} className={`${footerClass} hover:text-foreground`}>
-          <MessageCircle className="size-3.5" />
-          <span className="truncate">Posted in {place}</span>
-          <ViewMessage />
-        </Link>
-      }
+      origin={{
+        icon: <MessageCircle className="size-3.5" />,
+        text: `Posted in ${place}`,
+        path: link.path,
+      }}
     />
   )
 }
@@ -123,17 +134,13 @@ export function LinkedMessagePreviews({ text, orgUsers }: { text: string; orgUse
 
 const PLACES: Readonly<Record<string, string>> = { topic: 'Channel', dm: 'Direct message', agent: 'Agent' }
 
-const linkTarget = (type: string, id: string): MessageLinkTarget => {
-  if (type === 'topic') return { kind: 'topic', topicId: id }
-  return type === 'dm' ? { kind: 'dm', dmId: id } : { kind: 'thread', threadId: id }
-}
-
 /** None where the pages stand inside a browser's extension, which shows no conversations. */
-const forwardSourcePath = (forward: ForwardedFrom, protocol = location.protocol): string | null => {
-  const threadId = textOf(forward.source_thread_id)
+const forwardSourcePath = (forward: ForwardedFrom): string | null => {
+  const id = textOf(forward.source_thread_id)
   const messageId = textOf(forward.source_message_id)
-  if (protocol === 'chrome-extension:' || !threadId || !messageId) return null
-  return messageLinkPath(linkTarget(textOf(forward.source_thread_type), threadId), messageId)
+  if (location.protocol === 'chrome-extension:' || !id || !messageId) return null
+  const type = forward.source_thread_type
+  return messageLinkPath({ kind: type === 'topic' || type === 'dm' ? type : 'thread', id }, messageId)
 }
 
 /** Today's messages are told by their time alone. */
@@ -170,13 +177,6 @@ function ForwardedMessageCard({ forward, orgUsers }: ForwardedMessageProps) {
   const senderId = textOf(forward.source_sender_id)
   const type = textOf(forward.source_thread_type)
   const place = textOf(forward.source_thread_title).trim() || PLACES[type] || 'Conversation'
-  const path = forwardSourcePath(forward)
-  const from = (
-    <>
-      <Forward className="size-3.5" />
-      <span className="truncate">Forwarded from {place}</span>
-    </>
-  )
   return (
     <QuoteCard
       senderName={
@@ -190,20 +190,12 @@ function ForwardedMessageCard({ forward, orgUsers }: ForwardedMessageProps) {
       time={<SourceTime time={textOf(forward.source_timestamp)} />}
       text={textOf(forward.source_text)}
       attachmentCount={Array.isArray(forward.source_media) ? forward.source_media.length : 0}
-      footer={
-        path ? (
-          <Link
-            to={path}
-            aria-label={`View the original message in ${place}`}
-            className={`${footerClass} hover:text-foreground`}
-          >
-            {from}
-            <ViewMessage />
-          </Link>
-        ) : (
-          <p className={footerClass}>{from}</p>
-        )
-      }
+      origin={{
+        icon: <Forward className="size-3.5" />,
+        text: `Forwarded from ${place}`,
+        path: forwardSourcePath(forward),
+        linkLabel: `View the original message in ${place}`,
+      }}
     />
   )
 }

@@ -11,7 +11,6 @@ import {
   traceStepTexts,
 } from '@/core/markup/pii'
 import { messageToPlainText } from '@/core/markup/plain-text'
-import type { MessageLinkTarget } from '@/core/paths'
 import type { OrgUser } from '@/core/records'
 import { formatDayLabel, formatTime, resolveTimeZone } from '@/core/time-text'
 import { useLatest } from '@/core/use-latest'
@@ -127,15 +126,6 @@ function usePiiValues(messages: readonly ChatMessage[]): PiiValues {
 
 const NO_NOTICES: readonly GroupMentionNotice[] = []
 
-function linkTargetOf(
-  id: string | undefined,
-  { isDm, isTopic }: { isDm: boolean; isTopic: boolean },
-): MessageLinkTarget | null {
-  if (!id) return null
-  if (isTopic) return { kind: 'topic', topicId: id }
-  return isDm ? { kind: 'dm', dmId: id } : { kind: 'thread', threadId: id }
-}
-
 export function MessageList(props: MessageListProps) {
   const { messages, isProcessing = false, orgUsers = NOBODY, currentUserId, lastReadAt } = props
   const { rowHover = 'bleed', highlightMessageId, editingMessageId, isDm = false, isTopic = false } = props
@@ -177,7 +167,8 @@ export function MessageList(props: MessageListProps) {
   const canReact = Boolean(props.onToggleReaction)
   const canEdit = Boolean(props.onStartEditMessage)
   const canDiscuss = Boolean(props.onStartDiscussion)
-  const isPeopleChat = isDm || isTopic
+  const placeKind = isTopic ? 'topic' : isDm ? 'dm' : 'thread'
+  const isPeopleChat = placeKind !== 'thread'
 
   const host = useMemo<RowHost>(
     () => ({
@@ -282,7 +273,7 @@ export function MessageList(props: MessageListProps) {
               media: forwarded.message.media,
             }
           }
-          source={linkTargetOf(threadId, { isDm, isTopic })}
+          source={threadId ? { kind: placeKind, id: threadId } : null}
           orgUsers={orgUsers}
           currentUserId={currentUserId}
         />
