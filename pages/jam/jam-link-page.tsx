@@ -9,9 +9,9 @@ import { useCachedQuery } from '@/core/query/use-cached-query'
 import { Spinner } from '@/ui/spinner'
 import { jamPopupRoute } from './call-windows'
 import { JamPageShell } from './jam-page-shell'
-import { JamEnded } from './link/jam-ended'
 import { JamGuestJoin } from './link/jam-guest-join'
 import { JamMemberJoin } from './link/jam-member-join'
+import { JamEnded } from './link/join-call'
 
 export function JamLinkPage() {
   const { token = '' } = useParams()

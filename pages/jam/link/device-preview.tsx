@@ -10,13 +10,11 @@ interface Devices {
   microphone: boolean
 }
 
-/** What the user has chosen before a call, on whatever screen they see themselves. */
-export function usePreviewDevices() {
-  const [devices, onDevices] = useState<Devices>({ camera: true, microphone: true })
-  return { devices, onDevices }
+interface JamDevicePreviewProps {
+  name?: string | undefined
+  devices: Devices
+  onDevices: (devices: Devices) => void
 }
-
-type PreviewDevices = ReturnType<typeof usePreviewDevices>
 
 /** What has been on since the preview shows; nothing else is opened. */
 function usePreviewStream({ camera, microphone }: Devices) {
@@ -55,7 +53,7 @@ function usePreviewStream({ camera, microphone }: Devices) {
 }
 
 /** How the user looks before others see them. The call itself chooses its devices anew. */
-export function JamDevicePreview({ name = '', devices, onDevices }: PreviewDevices & { name?: string }) {
+export function JamDevicePreview({ name = '', devices, onDevices }: JamDevicePreviewProps) {
   const video = useRef<HTMLVideoElement>(null)
   const { stream, isUnavailable } = usePreviewStream(devices)
   const { camera: isCameraOn, microphone: isMicrophoneOn } = devices

@@ -1,4 +1,3 @@
-import { DoorOpen, TriangleAlert } from 'lucide-react'
 import { useState } from 'react'
 import { deployment } from '@/core/config'
 import { type JamJoinSession, jamsApi } from '@/core/endpoints/jams'
@@ -8,12 +7,7 @@ import type { Jam } from '@/core/records'
 import { Button } from '@/ui/button'
 import { Field } from '@/ui/field'
 import { Input } from '@/ui/input'
-import { JamPageShell } from '../jam-page-shell'
-import { JamRoom } from '../room/jam-room'
-import { JamDevicePreview } from './device-preview'
-import { JamEnded } from './jam-ended'
-import { InLobby, RequestDeclined } from './lobby'
-import { useJoin } from './use-join'
+import { JoinCall, type JoinTexts } from './join-call'
 
 const STORAGE_KEY = 'orvel_jam_guest'
 const LOOK_MS = 3000
@@ -40,27 +34,23 @@ const guestSession = (token: string, jamId: string, livekit: JamJoinSession['liv
   livekit,
 })
 
-const screens = {
+const TEXTS: JoinTexts = {
   asking: {
-    icon: <DoorOpen />,
     title: 'Join the jam',
     description: "Enter your details and we'll ask the host to let you in.",
     submit: 'Request to join',
   },
-  left: {
-    icon: <DoorOpen />,
-    title: 'You left the jam',
-    description: 'You can rejoin if you need to.',
-    submit: 'Ask again',
+  waiting: {
+    title: 'Waiting to be admitted',
+    description: "The host has been notified — you'll join automatically once they let you in.",
   },
+  left: { title: 'You left the jam', description: 'You can rejoin if you need to.', submit: 'Ask again' },
   error: {
-    tone: 'danger',
-    icon: <TriangleAlert />,
     title: "Couldn't join",
     description: 'This jam may have ended. Please try again.',
     submit: 'Ask again',
   },
-} as const
+}
 
 /** For somebody without an account, who gives a name and an address. */
 export function JamGuestJoin({ token }: { token: string }) {
@@ -68,73 +58,41 @@ export function JamGuestJoin({ token }: { token: string }) {
   const [typedName, setName] = useState(textValue(stored.name) ?? '')
   const [typedEmail, setEmail] = useState(textValue(stored.email) ?? '')
   const [name, email] = [typedName.trim(), typedEmail.trim()]
-
-  const {
-    step,
-    session,
-    preview: devices,
-    ask,
-    startAnew,
-    leave,
-    onDisconnected,
-  } = useJoin({
-    ask: async () => {
-      const { request_id, status } = await jamsApi.guestRequestJoin(token, name, email)
-      return { requestId: request_id, status }
-    },
-    look: (requestId) => jamsApi.guestGetRequest(token, requestId),
-    interval: LOOK_MS,
-    join: async (requestId) => {
-      const { jam_id, livekit } = await jamsApi.guestMintToken(token, requestId)
-      return guestSession(token, jam_id, livekit)
-    },
-  })
-  const submit = () => {
-    writeStoredValue('localStorage', STORAGE_KEY, { name, email })
-    void ask()
-  }
-
-  const preview = <JamDevicePreview name={name} {...devices} />
-  if (step === 'joined')
-    return (
-      session && (
-        <div className="flex h-dvh">
-          <JamRoom
-            variant="popup"
-            join={session}
-            participants={session.jam.participants}
-            onLeave={leave}
-            onDisconnected={onDisconnected}
-          />
-        </div>
-      )
-    )
-  if (step === 'waiting' || step === 'joining')
-    return (
-      <InLobby
-        title="Waiting to be admitted"
-        description="The host has been notified — you'll join automatically once they let you in."
-        aside={preview}
-      />
-    )
-  if (step === 'ended') return <JamEnded />
-  if (step === 'denied')
-    return <RequestDeclined onAskAgain={() => (name && email ? void ask() : startAnew())} />
-  const isRequesting = step === 'requesting'
-  const { submit: submitLabel, ...texts } = screens[isRequesting ? 'asking' : step]
+  const canAsk = name !== '' && isEmail(email)
   return (
-    <JamPageShell {...texts} aside={preview}>
-      <GuestForm
-        name={typedName}
-        email={typedEmail}
-        onName={setName}
-        onEmail={setEmail}
-        canSubmit={name !== '' && isEmail(email)}
-        isBusy={isRequesting}
-        submitLabel={submitLabel}
-        onSubmit={submit}
-      />
-    </JamPageShell>
+    <JoinCall
+      way={{
+        ask: async () => {
+          const { request_id, status } = await jamsApi.guestRequestJoin(token, name, email)
+          return { requestId: request_id, status }
+        },
+        look: (requestId) => jamsApi.guestGetRequest(token, requestId),
+        interval: LOOK_MS,
+        join: async (requestId) => {
+          const { jam_id, livekit } = await jamsApi.guestMintToken(token, requestId)
+          return guestSession(token, jam_id, livekit)
+        },
+      }}
+      texts={TEXTS}
+      guestName={name}
+      canAsk={canAsk}
+    >
+      {(submitLabel, isBusy, ask) => (
+        <GuestForm
+          name={typedName}
+          email={typedEmail}
+          onName={setName}
+          onEmail={setEmail}
+          canSubmit={canAsk}
+          isBusy={isBusy}
+          submitLabel={submitLabel}
+          onSubmit={() => {
+            writeStoredValue('localStorage', STORAGE_KEY, { name, email })
+            ask()
+          }}
+        />
+      )}
+    </JoinCall>
   )
 }
 
