@@ -28,38 +28,40 @@ interface ListOptions {
 /** One object for every list without data, so that screens which compare lists aren't redrawn. */
 const EMPTY: never[] = []
 
-function useWorkspaceList<Item>(
+/** A list of the active workspace, under `name` beside the state of its query. */
+function useWorkspaceList<Name extends string, Item>(
+  name: Name,
   queryKey: KeyOfList<Item>,
   queryFn: () => Promise<Item[]>,
   options: Pick<QueryOptions, 'enabled' | 'staleTime' | 'refetchInterval'>,
 ) {
-  const { companyId, queryKey: _, ...query } = useWorkspaceQuery({ ...options, queryKey, queryFn })
-  return { query, list: query.data ?? EMPTY, companyId }
+  const query = useWorkspaceQuery({ ...options, queryKey, queryFn })
+  return { ...query, [name]: query.data ?? EMPTY } as typeof query & Record<Name, Item[]>
 }
 
-export function useDMs({ enabled, poll = true }: ListOptions & { poll?: boolean } = {}) {
-  const options = { enabled, staleTime: 30 * SECOND, refetchInterval: poll ? 2 * MINUTE : 0 }
-  const { query, list, companyId } = useWorkspaceList(queryKeys.discuss.dms, dmsApi.list, options)
-  return { ...query, dms: list, companyId }
-}
+const { discuss, org, projects, schedules } = queryKeys
 
-export function useTopics({ enabled }: ListOptions = {}) {
-  const options = { enabled, staleTime: MINUTE }
-  const { query, list, companyId } = useWorkspaceList(queryKeys.discuss.topics, topicsApi.list, options)
-  return { ...query, topics: list, companyId }
-}
+export const useDMs = ({ enabled, poll = true }: ListOptions & { poll?: boolean } = {}) =>
+  useWorkspaceList('dms', discuss.dms, dmsApi.list, {
+    enabled,
+    staleTime: 30 * SECOND,
+    refetchInterval: poll ? 2 * MINUTE : 0,
+  })
 
-export function useProjects({ enabled }: ListOptions = {}) {
-  const options = { enabled, staleTime: MINUTE }
-  const { query, list, companyId } = useWorkspaceList(queryKeys.projects.all, projectsApi.list, options)
-  return { ...query, projects: list, companyId }
-}
+export const useTopics = ({ enabled }: ListOptions = {}) =>
+  useWorkspaceList('topics', discuss.topics, topicsApi.list, { enabled, staleTime: MINUTE })
 
-export function useSchedules({ enabled }: ListOptions = {}) {
-  const options = { enabled, staleTime: MINUTE }
-  const { query, list, companyId } = useWorkspaceList(queryKeys.schedules.all, schedulesApi.list, options)
-  return { ...query, schedules: list, companyId }
-}
+export const useProjects = ({ enabled }: ListOptions = {}) =>
+  useWorkspaceList('projects', projects.all, projectsApi.list, { enabled, staleTime: MINUTE })
+
+export const useSchedules = ({ enabled }: ListOptions = {}) =>
+  useWorkspaceList('schedules', schedules.all, schedulesApi.list, { enabled, staleTime: MINUTE })
+
+export const useOrgUsers = ({ enabled }: ListOptions = {}) =>
+  useWorkspaceList('users', org.users, usersApi.list, { enabled, staleTime: 5 * MINUTE })
+
+const useOrgGroups = () =>
+  useWorkspaceList('groups', org.groups, usersApi.listGroups, { staleTime: 5 * MINUTE })
 
 /** A flow was changed: the service keeps its schedule by its trigger. Resolves when this window knows of it. */
 export const outdateFlow = (flowId: string): Promise<void> => {
@@ -71,20 +73,8 @@ export const outdateFlow = (flowId: string): Promise<void> => {
     name(workspace, flowId),
     opened(flowId),
     webhook(flowId),
-    queryKeys.schedules.all(workspace),
+    schedules.all(workspace),
   )
-}
-
-export function useOrgUsers({ enabled }: ListOptions = {}) {
-  const options = { enabled, staleTime: 5 * MINUTE }
-  const { query, list, companyId } = useWorkspaceList(queryKeys.org.users, usersApi.list, options)
-  return { ...query, users: list, companyId }
-}
-
-function useOrgGroups() {
-  const options = { staleTime: 5 * MINUTE }
-  const { query, list, companyId } = useWorkspaceList(queryKeys.org.groups, usersApi.listGroups, options)
-  return { ...query, groups: list, companyId }
 }
 
 /** The members and the groups of the workspace. The options concern the members. */
@@ -122,17 +112,17 @@ function useListCache<Item>(keyOf: KeyOfList<Item>) {
 }
 
 export function useDMsCache() {
-  const { setList, ...cache } = useListCache(queryKeys.discuss.dms)
+  const { setList, ...cache } = useListCache(discuss.dms)
   return { ...cache, setDMs: setList }
 }
 
 export function useTopicsCache() {
-  const { setList, ...cache } = useListCache(queryKeys.discuss.topics)
+  const { setList, ...cache } = useListCache(discuss.topics)
   return { ...cache, setTopics: setList }
 }
 
 export function useProjectsCache() {
-  const cache = useListCache(queryKeys.projects.all)
+  const cache = useListCache(projects.all)
   return useMemo(() => {
     const { setList, ...others } = cache
     return {
