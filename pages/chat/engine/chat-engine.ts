@@ -3,7 +3,7 @@
  * screen. Its owner makes it, starts it, hands in new options as they change, and ends it.
  */
 import { authState } from '@/core/accounts/auth-state'
-import type { RealtimeFrame } from '@/core/realtime/frame-routes'
+import type { RealtimeListener } from '@/core/realtime/socket-registry'
 import {
   hasQueuedUserMessage,
   hasToolCallAwaitingApproval,
@@ -16,7 +16,7 @@ import type { ChatMessage } from './message/chat-message'
 import { type ChatSession, type ChatSessionStatus, openChatSession } from './chat-session'
 import { ConversationHistory } from './conversation-history'
 import { type ChatEngineState, EngineCore } from './engine-core'
-import type { ChatEngineOptions, ChatEngineResult } from './engine-contract'
+import type { ChatEngineOperations, ChatEngineOptions } from './engine-contract'
 import {
   dropEmptyLocalPlaceholders,
   ensureStreamingPlaceholder,
@@ -39,28 +39,6 @@ const RESYNC_DELAY = 750
 const STALL_CHECK = 5000
 const LONGEST_SILENCE = 20_000
 
-/** What can be done with a conversation. The functions stay the same ones for the engine's whole life. */
-type ChatEngineOperations = Pick<
-  ChatEngineResult,
-  | 'setError'
-  | 'dismissGroupMentionNotice'
-  | 'startProcessing'
-  | 'stopProcessing'
-  | 'loadOlderMessages'
-  | 'reloadHistory'
-  | 'sendMessage'
-  | 'showAhead'
-  | 'toggleReaction'
-  | 'editMessage'
-  | 'startEditingQueued'
-  | 'cancelEditingQueued'
-  | 'updateQueued'
-  | 'deleteQueued'
-  | 'stopAgentRun'
-  | 'applyToolCallSnapshot'
-  | 'setMessages'
->
-
 export class ChatEngine {
   readonly operations: ChatEngineOperations
   readonly getSnapshot: () => ChatEngineState
@@ -75,6 +53,7 @@ export class ChatEngine {
   private readonly typeOut = createTypeOut()
   private readonly writtenFiles = createWrittenFileSet()
   private readonly buffer: ReturnType<typeof createProgressBuffer>
+  private readonly takeFrame: RealtimeListener
 
   private isStarted = false
   private session: ChatSession | null = null
@@ -103,7 +82,9 @@ export class ChatEngine {
     }))
     this.getSnapshot = core.getSnapshot
     this.subscribe = core.subscribe
-    const { actions, history, outgoing, run, toolCalls } = this
+    const { actions, buffer, history, outgoing, resyncNow, run, toolCalls, typeOut, writtenFiles } = this
+    const parts = { core, run, history, outgoing, actions, toolCalls, typeOut, writtenFiles, resyncNow }
+    this.takeFrame = (_text, frame) => handleRealtimeFrame({ ...parts, ...buffer }, frame)
     this.operations = {
       setError: (error) => core.set({ error }),
       dismissGroupMentionNotice: (messageId) =>
@@ -204,7 +185,7 @@ export class ChatEngine {
     this.sessionId = sessionId
     this.session = openChatSession(
       sessionId,
-      (_text, frame) => this.takeFrame(frame),
+      this.takeFrame,
       (status) => this.followSession(status),
       this.core.options.isUnseen,
     )
@@ -234,25 +215,6 @@ export class ChatEngine {
     this.reconnectEpoch = reconnectEpoch
     this.actions.forgetToggled()
     if (this.sessionId) this.resyncNow('reconnect')
-  }
-
-  private takeFrame(frame: RealtimeFrame): void {
-    const { core, run, history, outgoing, actions, toolCalls, typeOut, writtenFiles, buffer } = this
-    handleRealtimeFrame(
-      {
-        core,
-        run,
-        history,
-        outgoing,
-        actions,
-        toolCalls,
-        typeOut,
-        writtenFiles,
-        ...buffer,
-        resyncNow: this.resyncNow,
-      },
-      frame,
-    )
   }
 
   // What was missed

@@ -1,6 +1,6 @@
-/** What a conversation's screen gives to its engine, and what it gets of it. */
+/** What a conversation's screen gives to its engine, and what it can do with it. */
 import type { HistoryQuery } from '@/core/endpoints/messages'
-import type { ChatMessage, ContextUsage, GroupMentionNotice, ToolCallPolicy } from './message/chat-message'
+import type { ChatMessage, ToolCallPolicy } from './message/chat-message'
 import type { HistoryPage } from './rows/stored-message'
 import type { GitSessionEvent } from './rows/stream-events'
 import type { FlowResult } from './steps/flow-results'
@@ -80,53 +80,25 @@ export interface QueuedEdit {
   media: string[]
 }
 
-export interface ChatEngineResult {
-  /** Oldest first. */
-  messages: ChatMessage[]
-  contextUsage: ContextUsage | null
-  error: string | null
+/** What can be done with a conversation. The functions stay the same ones for the engine's whole life. */
+export interface ChatEngineOperations {
   setError: (error: string | null) => void
-  groupMentionNotices: GroupMentionNotice[]
   dismissGroupMentionNotice: (messageId: string) => void
-
-  isProcessing: boolean
-  /** Milliseconds since the epoch. */
-  processingStartTime: number | null
   startProcessing: (threadId?: string | null) => void
   stopProcessing: () => void
-
-  isLoadingHistory: boolean
-  /** Why the stored messages can't be shown; `reloadHistory` tries again. */
-  historyError: string | null
-  hasOlderMessages: boolean
-  isLoadingOlderMessages: boolean
-  hasOlderFailed: boolean
   loadOlderMessages: () => Promise<void>
   reloadHistory: (mode: 'load' | 'reconcile') => Promise<void>
-
-  isConnected: boolean
-  isSessionReady: boolean
-  isStreaming: boolean
-  queuedMessageCount: number
-  /** The queued messages of people, in list order. */
-  queuedTurns: { userMessage: ChatMessage }[]
-  dividerLastReadAt: string | null
-  /** Changes whenever the view has new content to follow. */
-  chatScrollKey: string
-  hasPendingToolInteraction: boolean
 
   sendMessage: (input: SendMessageInput) => Promise<void>
   /** Shows a message whose files are on their way. What is written later waits for it, until the answer is called. */
   showAhead: (message: ChatMessage) => () => void
   toggleReaction: (messageId: string, emoji: string) => Promise<void>
   editMessage: (messageId: string, content: string) => Promise<{ ok: boolean; error?: string }>
-  editingQueuedMessage: QueuedEdit | null
   startEditingQueued: (message: ChatMessage) => void
   cancelEditingQueued: () => void
   /** Answers whether the backend has taken it: the agent may have begun with the message. */
   updateQueued: (messageId: string, content: string, media?: string[]) => Promise<boolean>
   deleteQueued: (messageId: string) => Promise<void>
-  canStopAgentRun: boolean
   stopAgentRun: () => Promise<void>
 
   applyToolCallSnapshot: (policy: ToolCallPolicy) => void

@@ -6,6 +6,7 @@ import { type ListView, viewOfList } from './rows/list-view'
 
 /** What the parts of an engine keep. */
 interface KeptState {
+  /** Oldest first. */
   messages: ChatMessage[]
   contextUsage: ContextUsage | null
   error: string | null
@@ -16,6 +17,7 @@ interface KeptState {
   isLoadingHistory: boolean
   /** The stored messages have been asked for and have come, or can't. Before that, older ones may be shown. */
   isHistoryCurrent: boolean
+  /** Why the stored messages can't be shown; `reloadHistory` tries again. */
   historyError: string | null
   hasOlderMessages: boolean
   isLoadingOlderMessages: boolean

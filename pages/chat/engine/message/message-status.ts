@@ -5,7 +5,7 @@
  */
 import { lookUp } from '@/core/look-up'
 import type { ChatMessage, MessageStatus, ToolDetail } from './chat-message'
-import { fileConflictKey } from './file-conflicts'
+import { openConflictsOf } from './file-conflicts'
 import { isPolicyAwaitingApproval, isPolicyWaiting } from './policy'
 
 type Messages = readonly ChatMessage[]
@@ -114,28 +114,18 @@ export const markReplyTargetDone = (messages: ChatMessage[], assistantId: string
   )
 }
 
-const countUserMessageStates = (messages: Messages): { queued: number; processing: number } => {
-  const counts = { queued: 0, processing: 0 }
-  for (const { isUser, status } of messages)
-    if (isUser && (status === 'queued' || status === 'processing')) counts[status] += 1
-  return counts
-}
+const isQueuedQuestion = ({ isUser, status }: ChatMessage): boolean => isUser && status === 'queued'
 
-export const countQueuedMessages = (messages: Messages): number => countUserMessageStates(messages).queued
+export const countQueuedMessages = (messages: Messages): number => messages.filter(isQueuedQuestion).length
 
-export const hasQueuedUserMessage = (messages: Messages): boolean =>
-  messages.some(({ isUser, status }) => isUser && status === 'queued')
+export const hasQueuedUserMessage = (messages: Messages): boolean => messages.some(isQueuedQuestion)
 
 /** Only the agent's latest message counts. */
 export const hasUnresolvedFileConflicts = (
   messages: Messages,
   resolvedKeys: readonly string[] = [],
 ): boolean =>
-  messages
-    .findLast(({ isUser }) => !isUser)
-    ?.fileConflicts?.some(
-      (conflict) => !conflict.resolution && !resolvedKeys.includes(fileConflictKey(conflict)),
-    ) ?? false
+  openConflictsOf(messages.findLast(({ isUser }) => !isUser)?.fileConflicts ?? [], resolvedKeys).length > 0
 
 /** A message waits while the agent works, behind others that wait, and until a conflict is reviewed. */
 export const statusForNewUserMessage = (

@@ -246,8 +246,11 @@ const best = (rows: readonly ChatMessage[]): ChatMessage | undefined =>
     undefined,
   )
 
-const longerOf = <Value extends { length: number }>(held: Value | undefined, other: Value | undefined) =>
-  (other?.length ?? 0) > (held?.length ?? 0) ? other : held
+/** The held one where both are as long. */
+export const longerOf = <Value extends { length: number }>(
+  held: Value | undefined,
+  other: Value | undefined,
+) => ((other?.length ?? 0) > (held?.length ?? 0) ? other : held)
 
 function absorb(keeper: ChatMessage, other: ChatMessage): ChatMessage {
   const hasLongerTrace = (other.agentTrace?.length ?? 0) > (keeper.agentTrace?.length ?? 0)

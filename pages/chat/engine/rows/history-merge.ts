@@ -7,11 +7,10 @@ import { isFinished, isLocalEcho, mergeMessageStatus } from '../message/message-
 import { isUuid } from '@/core/uuid'
 import { betterAgentText, isTruncated } from './agent-text'
 import { answersLast, collapseDuplicateAssistantRows, isSettledRow, withStreaming } from './assistant-rows'
-import type { AgentTraceStep, ChatMessage, PlanItem } from '../message/chat-message'
-import { withContentOf } from '../message/row-members'
+import type { AgentTraceStep, ChatMessage } from '../message/chat-message'
 import { deepEqual } from '@/core/deep-equal'
 import { giveBackWrongId, insertByTimestamp, isLastTurnSettled, isSameText, type SentAs } from './row-changes'
-import { mergeTraces } from './streaming-snapshots'
+import { withSeenWork } from './streaming-snapshots'
 import { heldPolicies, mergeToolCallSnapshots } from './policy-merge'
 import { isStandIn } from './tool-call-rows'
 import { withTrace } from './trace-steps'
@@ -19,9 +18,6 @@ import { withTrace } from './trace-steps'
 type Rows = readonly ChatMessage[]
 
 const byId = (messages: Rows): Map<string, ChatMessage> => new Map(messages.map((row) => [row.id, row]))
-
-const completedItems = (plan: PlanItem[] | undefined): number =>
-  plan?.filter(({ status }) => status === 'completed').length ?? 0
 
 /** A stored answer and what the page saw of it. */
 function mergeAgentRow(loaded: ChatMessage, local: ChatMessage, page: Rows): ChatMessage {
@@ -38,17 +34,10 @@ function mergeAgentRow(loaded: ChatMessage, local: ChatMessage, page: Rows): Cha
     return { ...loaded, ...kept, message }
   }
 
-  const traced = withTrace(loaded, mergeTraces(loaded.agentTrace, local.agentTrace))
-  const hasMoreRuns = (local.subagents?.length ?? 0) > (loaded.subagents?.length ?? 0)
-  const isPlanAhead = completedItems(loaded.plan) > completedItems(local.plan)
   const merged: ChatMessage = {
-    ...withContentOf(traced, local, page),
+    ...withSeenWork(loaded, local, page),
     ...kept,
-    message: local.message.length >= loaded.message.length ? local.message : loaded.message,
-    streamStatus: local.streamStatus ?? loaded.streamStatus,
     activityLabel: local.activityLabel,
-    subagents: hasMoreRuns ? local.subagents : loaded.subagents,
-    plan: isPlanAhead ? loaded.plan : (local.plan ?? loaded.plan),
     toolDetails: loaded.toolDetails ?? local.toolDetails,
   }
   return withStreaming(merged, !isFinished(status) && Boolean(merged.isStreaming))

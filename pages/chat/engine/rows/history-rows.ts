@@ -6,6 +6,7 @@ import {
   PENDING_REPLY_MARKER,
   settleAnsweredUserMessages,
 } from '../message/message-status'
+import { fileConflictsOf } from '../message/file-conflicts'
 import { planFromToolDetails } from '../message/plan'
 import { toolCallPoliciesOf } from '../message/policy'
 import { toolDetailFor } from './tool-call-rows'
@@ -107,24 +108,12 @@ const contentText = (content: RawHistoryMessage['content']): string =>
 
 const RESOLUTIONS: readonly unknown[] = ['keep', 'replace', 'write', 'rename']
 
-const isUnresolved = ({ resolution }: Part): boolean =>
-  !(isRecord(resolution) && RESOLUTIONS.includes(resolution.action))
-
-function conflictsOf(entries: unknown): FileConflict[] {
-  return (Array.isArray(entries) ? entries : [])
-    .filter(isRecord)
-    .filter(isUnresolved)
-    .flatMap((entry) => {
-      const path = textValue(entry.path)
-      const conflictPath = textValue(entry.conflict_path)
-      const reason = textValue(entry.reason)
-      return path && conflictPath ? [{ path, conflictPath, ...(reason && { reason }) }] : []
-    })
-}
+const isUnresolved = (entry: unknown): boolean =>
+  !(isRecord(entry) && isRecord(entry.resolution) && RESOLUTIONS.includes(entry.resolution.action))
 
 function markedConflicts(text: string): FileConflict[] {
   const json = CONFLICTS_MARKER.exec(text)?.[1]
-  return conflictsOf(parseJsonRecord(json && `{"conflicts":${json}}`)?.conflicts)
+  return fileConflictsOf(parseJsonRecord(json && `{"conflicts":${json}}`)?.conflicts)
 }
 
 /** What an agent's stored text says, and what its marks do. */
@@ -135,7 +124,9 @@ function readAgentText({ content, metadata, status }: RawHistoryMessage): Partia
   const jamRecord = parseJamRecordMarker(text)
   const jamId = JAM_MARKER.exec(text)?.[1]
   const listed = metadata?.file_conflicts
-  const fileConflicts = Array.isArray(listed) ? conflictsOf(listed) : markedConflicts(text)
+  const fileConflicts = Array.isArray(listed)
+    ? fileConflictsOf(listed.filter(isUnresolved))
+    : markedConflicts(text)
   let shown = jamRecord ? stripJamRecordMarker(text) : text
   if (jamId) shown = stripJamMarker(shown)
   shown = shown.replace(CONFLICTS_MARKER, '')

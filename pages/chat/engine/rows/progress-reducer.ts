@@ -97,15 +97,10 @@ export function applyProgressEvent(
       return target ? replaceRow(messages, target, withSubagent(target, event, now)) : messages
     case 'subagent_progress':
       return target ? replaceRow(messages, target, withSubagentProgress(target, event, now)) : messages
-    case 'project_file_conflicts': {
-      if (!target || event.conflicts.length === 0) return messages
-      const fileConflicts = event.conflicts.map(({ path, conflict_path, reason }) => ({
-        path,
-        conflictPath: conflict_path,
-        ...(reason && { reason }),
-      }))
-      return replaceRow(messages, target, { ...target, fileConflicts })
-    }
+    case 'project_file_conflicts':
+      return target && event.conflicts.length > 0
+        ? replaceRow(messages, target, { ...target, fileConflicts: event.conflicts })
+        : messages
     case 'agent_media': {
       const all = upsertAssistantRow(messages, id, worker, {}, now)
       const row = rowOf(all, id)

@@ -4,9 +4,10 @@
  */
 import { isFilledText, isRecord, parseJsonRecord, textOf, textValue } from '@/core/json-record'
 import { lookUp } from '@/core/look-up'
+import { fileConflictsOf } from '../message/file-conflicts'
 import { planItemsFromTodoArguments, planItemsOf } from '../message/plan'
 import { toolActivityLabel } from '../steps/activity-phrases'
-import type { ContextUsage, PlanItem } from '../message/chat-message'
+import type { ContextUsage, FileConflict, PlanItem } from '../message/chat-message'
 
 export interface GitSessionEvent {
   type:
@@ -97,7 +98,7 @@ export type ProgressEvent =
   | {
       type: 'project_file_conflicts'
       message_id: string
-      conflicts: { path: string; conflict_path: string; reason?: string }[]
+      conflicts: FileConflict[]
     }
   | { type: 'agent_media'; message_id: string; media: string[] }
   | { type: 'agent_status'; message_id: string; tool_call_id?: string; status_label: string }
@@ -212,15 +213,6 @@ function subagentProgress(type: unknown, data: Fields, parentId: string): Progre
   }
 }
 
-function conflictsOf(value: unknown): { path: string; conflict_path: string; reason?: string }[] {
-  const entries = Array.isArray(value) ? value.filter(isRecord) : []
-  return entries.flatMap((entry) => {
-    const path = textValue(entry.path)
-    const conflict_path = textValue(entry.conflict_path)
-    return path && conflict_path ? [told({ path, conflict_path, reason: textValue(entry.reason) })] : []
-  })
-}
-
 export const mediaKeysOf = (value: unknown): string[] =>
   Array.isArray(value) ? [...new Set(value.map(textValue).filter((key) => key !== undefined))] : []
 
@@ -258,7 +250,7 @@ function soundEvent(frame: Fields): ProgressEvent | undefined {
       return plan && { ...event, plan }
     }
     case 'project_file_conflicts': {
-      const conflicts = conflictsOf(event.conflicts)
+      const conflicts = fileConflictsOf(event.conflicts)
       return conflicts.length > 0 ? { ...event, conflicts } : undefined
     }
     case 'agent_media': {
@@ -307,7 +299,7 @@ const READERS = {
     return told({ type: 'done', message_id, content, run_content: content, status })
   },
   project_file_conflicts: (data, message_id) => {
-    const conflicts = conflictsOf(data.conflicts)
+    const conflicts = fileConflictsOf(data.conflicts)
     return message_id && conflicts.length > 0
       ? { type: 'project_file_conflicts', message_id, conflicts }
       : undefined

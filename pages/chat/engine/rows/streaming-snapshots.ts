@@ -6,7 +6,7 @@ import { ByteBoundedLruCache } from '@/core/stores/byte-bounded-lru'
 import { hasContent, hasWork, withContentOf } from '../message/row-members'
 import { preferMoreCompletedPlan } from '../message/plan'
 import { toolStepLabel } from '../steps/tool-labels'
-import { withStreaming } from './assistant-rows'
+import { longerOf, withStreaming } from './assistant-rows'
 import type { AgentTraceStep, ChatMessage, ToolDetail } from '../message/chat-message'
 import { isEndedStep, toolStepId, withTrace } from './trace-steps'
 
@@ -29,7 +29,7 @@ const weight = ({ content = '', arguments: argumentsText = '' }: AgentTraceStep)
   content.length + argumentsText.length
 
 /** Lets the steps that are held stand where they tell more than those that arrive. */
-export function mergeTraces(
+function mergeTraces(
   incoming: readonly AgentTraceStep[] | undefined,
   held: readonly AgentTraceStep[] | undefined,
 ): AgentTraceStep[] {
@@ -70,11 +70,19 @@ export function stepOfToolDetail(detail: ToolDetail): AgentTraceStep {
   }
 }
 
-const longest = (one: string | undefined, other: string | undefined): string | undefined =>
-  (other?.length ?? 0) > (one?.length ?? 0) ? other : one
-
-const fullest = <Item>(one: Item[] | undefined, other: Item[] | undefined): Item[] | undefined =>
-  (other?.length ?? 0) > (one?.length ?? 0) ? other : one
+/** A turn that goes on, with what the page has seen of it: stored copies and snapshots lag behind each other. */
+export const withSeenWork = (
+  row: ChatMessage,
+  seen: ChatMessage,
+  listed: readonly ChatMessage[],
+): ChatMessage => ({
+  ...withContentOf(withTrace(row, mergeTraces(row.agentTrace, seen.agentTrace)), seen, listed),
+  message: longerOf(seen.message, row.message) ?? '',
+  streamStatus: longerOf(seen.streamStatus, row.streamStatus),
+  subagents: longerOf(row.subagents, seen.subagents),
+  plan: preferMoreCompletedPlan(seen.plan, row.plan),
+  thinkingStartTime: seen.thinkingStartTime ?? row.thinkingStartTime,
+})
 
 export function restoreStreamingSnapshots(messages: ChatMessage[]): ChatMessage[] {
   if (!messages.some(({ isStreaming }) => isStreaming)) return messages
@@ -85,20 +93,6 @@ export function restoreStreamingSnapshots(messages: ChatMessage[]): ChatMessage[
         ? message
         : withTrace(message, message.toolDetails.map(stepOfToolDetail))
     const snapshot = snapshots.get(row.id)
-    if (!snapshot) return row
-    const restored = snapshot.agentTrace?.length
-      ? withTrace(row, mergeTraces(row.agentTrace, snapshot.agentTrace))
-      : row
-    return withStreaming(
-      {
-        ...withContentOf(restored, snapshot, messages),
-        message: longest(row.message, snapshot.message) ?? '',
-        subagents: fullest(row.subagents, snapshot.subagents),
-        plan: preferMoreCompletedPlan(row.plan, snapshot.plan),
-        streamStatus: longest(row.streamStatus, snapshot.streamStatus),
-        thinkingStartTime: snapshot.thinkingStartTime ?? row.thinkingStartTime,
-      },
-      true,
-    )
+    return snapshot ? withStreaming(withSeenWork(row, snapshot, messages), true) : row
   })
 }

@@ -1,5 +1,5 @@
 /** The subagents that an agent has sent out, as its events, its tool calls or the backend's list tell of them. */
-import { isRecord, parseJsonRecord, textValue } from '@/core/json-record'
+import { isRecord, type JsonRecord, parseJsonRecord, textValue } from '@/core/json-record'
 import { isDispatchSubagentsTool } from '../message/subagents'
 import type { AgentTraceStep, SubagentRun, SubagentStatus, ToolDetail } from '../message/chat-message'
 
@@ -20,6 +20,20 @@ const LONGEST_ACTIVITY = 200
 
 const isFinished = (status: SubagentStatus): boolean => status !== 'running' && status !== 'paused'
 
+/** What every account of a run tells in the same words. */
+function runOf(entry: JsonRecord, sessionId: string, status: SubagentStatus, startedAt: number): SubagentRun {
+  const title = textValue(entry.title)
+  const messageId = textValue(entry.assistant_message_id) ?? textValue(entry.message_id)
+  return {
+    sessionId,
+    name: textValue(entry.name) ?? 'subagent',
+    status,
+    startedAt,
+    ...(title && { title }),
+    ...(messageId && { messageId }),
+  }
+}
+
 /** What the backend lists below an agent's message. */
 export function parseSubagentList(list: unknown, now = Date.now()): SubagentRun[] {
   const entries = Array.isArray(list) ? list.filter(isRecord) : []
@@ -27,16 +41,9 @@ export function parseSubagentList(list: unknown, now = Date.now()): SubagentRun[
     const { session_id: sessionId, started_at } = entry
     if (typeof sessionId !== 'string' || !sessionId) return []
     const status = LISTED_STATUS.get(textValue(entry.status)?.toLowerCase() ?? '') ?? 'running'
-    const title = textValue(entry.title)
-    const messageId = textValue(entry.assistant_message_id)
     const startedAt = typeof started_at === 'number' && Number.isFinite(started_at) ? started_at : now
     return {
-      sessionId,
-      name: textValue(entry.name) ?? 'subagent',
-      status,
-      startedAt,
-      ...(title && { title }),
-      ...(messageId && { messageId }),
+      ...runOf(entry, sessionId, status, startedAt),
       ...(isFinished(status) && { finishedAt: now }),
       ...(status === 'running' && { latestActivity: 'Running in background…' }),
     }
@@ -60,16 +67,9 @@ function runsOfResult(result: string | undefined, now: number): SubagentRun[] {
       const sessionId = textValue(entry.session_id)
       if (!sessionId) return []
       const status = RESULT_STATUS.has(entry.status) ? (entry.status as SubagentStatus) : 'running'
-      const messageId = textValue(entry.assistant_message_id) ?? textValue(entry.message_id)
-      const title = textValue(entry.title)
       const text = typeof entry.result === 'string' ? entry.result : undefined
       return {
-        sessionId,
-        name: textValue(entry.name) ?? 'subagent',
-        status,
-        startedAt: now,
-        ...(title && { title }),
-        ...(messageId && { messageId }),
+        ...runOf(entry, sessionId, status, now),
         ...(text !== undefined && { result: text, latestActivity: text.trim().slice(0, LONGEST_ACTIVITY) }),
         ...(status !== 'running' && { finishedAt: now }),
       }
@@ -78,18 +78,10 @@ function runsOfResult(result: string | undefined, now: number): SubagentRun[] {
 
 function runsOfArguments(argumentsText: string | undefined, now: number): SubagentRun[] {
   const agents = parseJsonRecord(argumentsText)?.agents
-  return (Array.isArray(agents) ? agents : []).filter(isRecord).map((agent, index) => {
-    const name = textValue(agent.name) ?? 'subagent'
-    const title = textValue(agent.title)
-    return {
-      sessionId: `pending-${index}-${name}`,
-      name,
-      status: 'running',
-      startedAt: now,
-      latestActivity: 'Starting…',
-      ...(title && { title }),
-    }
-  })
+  return (Array.isArray(agents) ? agents : []).filter(isRecord).map((agent, index) => ({
+    ...runOf(agent, `pending-${index}-${textValue(agent.name) ?? 'subagent'}`, 'running', now),
+    latestActivity: 'Starting…',
+  }))
 }
 
 /** The row's own list, else what its newest call of the tool that sends them out tells. */
