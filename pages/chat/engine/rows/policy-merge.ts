@@ -311,8 +311,6 @@ const withoutPolicies = (message: ChatMessage, ids: ReadonlySet<string>): ChatMe
   return { ...rest, ...(details.length > 0 && { toolDetails: details }), ...(trace && { agentTrace: trace }) }
 }
 
-const NO_CALLS: ReadonlyMap<string, ChatMessage[]> = new Map()
-
 /** The calls that more than one message holds, with these messages. */
 const sharedCalls = (messages: readonly ChatMessage[]): ReadonlyMap<string, ChatMessage[]> => {
   const seen = new Set<string>()
@@ -326,36 +324,10 @@ const sharedCalls = (messages: readonly ChatMessage[]): ReadonlyMap<string, Chat
   return shared
 }
 
-/** By their first message: the last list in which no two messages held the same record. */
-const settledLists = new WeakMap<ChatMessage, readonly ChatMessage[]>()
-
-const heldBy = (messages: readonly ChatMessage[]): string =>
-  messages
-    .map((message) => [...heldCallIds(message)].join(' '))
-    .join(' ')
-    .trim()
-
-/** While an answer arrives, a list differs from the one before in a row or two, which hold what they held. */
-const holdsAsBefore = (messages: readonly ChatMessage[], before: readonly ChatMessage[] = []): boolean => {
-  let start = 0
-  while (start < before.length && messages[start] === before[start]) start += 1
-  let [end, endBefore] = [messages.length, before.length]
-  while (end > start && endBefore > start && messages[end - 1] === before[endBefore - 1]) {
-    end -= 1
-    endBefore -= 1
-  }
-  return heldBy(messages.slice(start, end)) === heldBy(before.slice(start, endBefore))
-}
-
 /** Leaves each record on one message: a live row and its stored copy may both have come to hold it. */
 export const dedupeToolCallPolicies = (messages: ChatMessage[]): ChatMessage[] => {
-  const [first] = messages
-  if (!first) return messages
-  const shared = holdsAsBefore(messages, settledLists.get(first)) ? NO_CALLS : sharedCalls(messages)
-  if (shared.size === 0) {
-    settledLists.set(first, messages)
-    return messages
-  }
+  const shared = sharedCalls(messages)
+  if (shared.size === 0) return messages
   const losses = new Map<ChatMessage, Set<string>>()
   for (const [id, holders] of shared) {
     const owner = ownerOf(id, holders)
