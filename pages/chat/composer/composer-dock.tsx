@@ -1,19 +1,22 @@
-import { type ReactNode, useLayoutEffect, useRef } from 'react'
+import { type ReactNode, type Ref, useLayoutEffect, useRef } from 'react'
 import { cn } from '@/ui/cn'
+import { conversationWidthClass } from '@/ui/page-layout'
 
 const HEIGHT_VARIABLE = '--chat-composer-dock-height'
 
 interface ChatComposerDockProps {
-  className?: string
-  contentClassName?: string
+  /** Of what is in it. */
+  ref?: Ref<HTMLDivElement>
+  /** Beside a page, where there is less room. */
+  isPanel?: boolean
   children: ReactNode
 }
 
 /**
- * Holds the composer over the end of the conversation. The nearest element with `data-chat-composer-root` learns how
- * high the dock is, so that no message stays hidden under it.
+ * Holds the composer over the end of the conversation, with the edges of its messages. The nearest element with
+ * `data-chat-composer-root` learns how high the dock is, so that no message stays hidden under it.
  */
-export function ChatComposerDock({ className, contentClassName, children }: ChatComposerDockProps) {
+export function ChatComposerDock({ ref, isPanel = false, children }: ChatComposerDockProps) {
   const dock = useRef<HTMLDivElement>(null)
   useLayoutEffect(() => {
     const element = dock.current!
@@ -30,9 +33,13 @@ export function ChatComposerDock({ className, contentClassName, children }: Chat
     }
   }, [])
   return (
-    <div ref={dock} className={cn('pointer-events-none absolute inset-x-0 bottom-0 z-10', className)}>
+    <div ref={dock} className="pointer-events-none absolute inset-x-0 bottom-0 z-10">
       <div className="h-20 bg-linear-to-t from-surface-main from-20% via-surface-main/80 via-45% to-transparent" />
-      <div className={cn('pointer-events-auto bg-surface-main', contentClassName)}>{children}</div>
+      <div className={cn('pointer-events-auto bg-surface-main', isPanel ? 'pb-3' : 'pb-4')}>
+        <div ref={ref} className={cn(conversationWidthClass, 'flex flex-col gap-1.5 px-6')}>
+          {children}
+        </div>
+      </div>
     </div>
   )
 }

@@ -19,7 +19,7 @@ import { useChatEngineState } from '../engine/use-engine'
 import { useUnkeptMessage } from '../engine/use-unkept-message'
 import { usePiiReveal } from '../mentions/use-pii-reveal'
 import { useFileConflictStore } from '../place/conflict-panel'
-import { ComposerFrame } from './composer-frame'
+import { ChatComposerDock } from '../composer/composer-dock'
 import { type CutMessage } from './hidden-prefix'
 import { updateQueuedMessage } from './send-message'
 import type { OpenConversation } from './use-conversation'
@@ -271,7 +271,7 @@ export function ConversationComposer({
     setIsStopping(false)
   }
   return (
-    <ComposerFrame ref={findPane} isPanel={isPanel}>
+    <ChatComposerDock ref={findPane} isPanel={isPanel}>
       {isAmongPeople && <TypingIndicator userIds={typingUserIds} orgUsers={orgUsers} />}
       <QueuedMessagesPanel
         turns={queuedTurns}
@@ -309,6 +309,6 @@ export function ConversationComposer({
         onCancelEdit={cancelEdit}
         headerSlot={edit ? null : headerSlot}
       />
-    </ComposerFrame>
+    </ChatComposerDock>
   )
 }

@@ -7,7 +7,7 @@ import { PolicyCallbacksContext } from '../cards/policy-decisions'
 import type { ChatMessage } from '../engine/message/chat-message'
 import { isSentHere } from '../engine/rows/row-changes'
 import { useChatEngineState } from '../engine/use-engine'
-import { useEngineDivider } from '../timeline/use-unread-divider'
+import { useUnreadDivider } from '../timeline/use-unread-divider'
 import { ChatScrollContainer } from '../timeline/chat-scroll-container'
 import { MessageList, type MessageListProps } from '../timeline/message-list'
 import { useMessageDeepLink } from '../timeline/use-message-deep-link'
@@ -24,7 +24,7 @@ export interface ConversationMessagesProps extends Omit<
   | 'orgUsers'
   | 'currentUserId'
 > {
-  conversation: Pick<OpenConversation, 'engine' | 'readState' | 'orgUsers' | 'currentUserId'>
+  conversation: Pick<OpenConversation, 'engine' | 'threadId' | 'orgUsers' | 'currentUserId'>
   cut?: CutMessage | undefined
   /** In place of the welcome that a page has for its first message. */
   emptyState?: ReactNode
@@ -49,7 +49,7 @@ export function ConversationMessages({
   isAmongPeople = false,
   ...list
 }: ConversationMessagesProps) {
-  const { engine, readState, orgUsers, currentUserId } = conversation
+  const { engine, threadId, orgUsers, currentUserId } = conversation
   const state = useChatEngineState(engine, (state) => state)
   const { messages, isProcessing, isLoadingHistory } = state
   const { loadOlderMessages, toggleReaction, dismissGroupMentionNotice } = engine.operations
@@ -61,7 +61,7 @@ export function ConversationMessages({
     const begun = isAmongPeople ? messages : withoutQueue(messages)
     return cut ? begun.map(cut) : begun
   }, [cut, isAmongPeople, messages])
-  const lastReadAt = useEngineDivider(engine, { readState, currentUserId })
+  const lastReadAt = useUnreadDivider(engine, threadId, currentUserId)
   const { search, key: visitKey } = useLocation()
   const { highlightId, suppressAutoScroll } = useMessageDeepLink({
     messageId: isPanel ? null : new URLSearchParams(search).get('messageId'),
@@ -90,7 +90,7 @@ export function ConversationMessages({
   const messageList = (
     <ChatScrollContainer
       scrollKey={state.chatScrollKey}
-      placeKey={readState?.threadKey ?? undefined}
+      placeKey={threadId ?? undefined}
       sentMessageKey={messages.findLast(isSentHere)?.clientId}
       suppressAutoScroll={suppressAutoScroll}
       hasOlder={state.hasOlderMessages}

@@ -18,7 +18,6 @@ const conversationOf = (engine: ChatEngine): OpenConversation => ({
   threadId: 'T',
   projectId: null,
   sessionId: 'session',
-  readState: undefined,
   waitsForSession: false,
   isNew: false,
   hiddenPrefix: '',

@@ -5,7 +5,7 @@ import type { ChatEngineOperations, ChatEngineOptions } from '../engine/engine-c
 import { useChatEngineState, useEngine } from '../engine/use-engine'
 import { useFileConflictStore } from '../place/conflict-panel'
 import { showAppliedFlow } from '../place/flow-artifacts'
-import { useEngineDivider } from '../timeline/use-unread-divider'
+import { useUnreadDivider } from '../timeline/use-unread-divider'
 
 const resolvedConflictKeys = () => useFileConflictStore.getState().resolvedKeys
 
@@ -23,7 +23,11 @@ interface ChatEngineResult extends ChatEngineState, ChatEngineOperations {
 export function useChatEngine(options: ChatEngineOptions): ChatEngineResult {
   const engine = useConversationEngine(options)
   const state = useChatEngineState(engine, wholeState)
-  const dividerLastReadAt = useEngineDivider(engine, options)
+  const dividerLastReadAt = useUnreadDivider(
+    engine,
+    options.readState?.threadKey ?? null,
+    options.currentUserId,
+  )
   return useMemo(
     () => ({ ...state, ...engine.operations, dividerLastReadAt }),
     [state, engine, dividerLastReadAt],

@@ -20,7 +20,6 @@ export interface OpenConversation extends Writer {
   threadId: string | null
   projectId: string | null
   sessionId: string | null
-  readState: ChatEngineOptions['readState']
   /** Nobody can send before the session is there: a message waits in the composer. */
   waitsForSession: boolean
   isNew: boolean
@@ -56,7 +55,6 @@ export function useConversation(options: ConversationOptions): OpenConversation 
   } = options
   const { dbUser, isSwitchingWorkspace } = useAuth()
   const { companyId, currentUserId, currentUserName, orgUsers, resolveUserId } = useConversationUser()
-  const readState = { threadKey: threadId, projectId, enabled: threadId !== null }
   const engine = useConversationEngine({
     ...engineOptions,
     currentUserId,
@@ -68,7 +66,6 @@ export function useConversation(options: ConversationOptions): OpenConversation 
       fetch: (page) => loadThreadHistory({ threadId: threadId!, projectId, isTopic, page }),
       resolveUserId,
     },
-    readState,
     toolCallProjectId: projectId,
     resolveThreadId: () => threadId,
   })
@@ -81,7 +78,6 @@ export function useConversation(options: ConversationOptions): OpenConversation 
     threadId,
     projectId,
     sessionId: options.sessionId,
-    readState,
     waitsForSession: options.requireSessionReadyToSend ?? false,
     isNew,
     hiddenPrefix,

@@ -40,7 +40,8 @@ export interface ChatEngineOptions {
     fetch: (page: HistoryQuery) => Promise<HistoryPage>
     resolveUserId: (userId: string) => string
   }
-  readState?: { threadKey: string | null; projectId?: string | null; enabled?: boolean }
+  /** Names the conversation to those who keep how far it was read. */
+  readState?: { threadKey: string | null }
   /** Milliseconds until an agent that says nothing is given up; never without it. */
   timeoutMs?: number
   initialMessage?: InitialMessage | null

@@ -1,7 +1,6 @@
-import { useCallback, useEffect, useState, useSyncExternalStore } from 'react'
+import { useEffect, useState, useSyncExternalStore } from 'react'
 import { lastReadAtOf, markThreadRead } from '@/workspace/lists/unread'
 import type { ChatEngine } from '../engine/chat-engine'
-import type { ChatEngineOptions } from '../engine/engine-contract'
 import type { ChatMessage } from '../engine/message/chat-message'
 import { useChatEngineState } from '../engine/use-engine'
 import { newsSince } from './unread-messages'
@@ -61,64 +60,32 @@ const subscribeToFocus = (onChange: () => void) => {
 
 const LOCAL_ID = /^(?:user-local|assistant-local|assistant|error|tool-group)-/
 
-interface DividerOptions {
-  threadKey: string | null
-  projectId?: string | null | undefined
-  /** None before the stored messages have come: what is old on the screen tells nothing about news. */
-  messages: readonly ChatMessage[]
-  enabled?: boolean | undefined
-  currentUserId?: string | undefined
-}
-
-/** Shows where the news begins, and tells the workspace how far the user has read. */
-function useUnreadDivider({ threadKey, messages, enabled = true, currentUserId }: DividerOptions) {
-  const key = enabled ? threadKey : null
-  const hasFocus = useSyncExternalStore(subscribeToFocus, () => document.hasFocus())
-  const [record, setRecord] = useState(NO_DIVIDER)
-  const lastReadAt = key ? lastReadAtOf(key) : null
-  const followed = followDivider(record, { threadKey: key, messages, lastReadAt, hasFocus, currentUserId })
-  if (followed !== record) setRecord(followed)
-
-  const markCurrentRead = useCallback(
-    (messageId: string) => {
-      if (key) markThreadRead(key, messageId)
-    },
-    [key],
-  )
-  const last = messages.findLast(({ id }) => id && !LOCAL_ID.test(id))
-  const lastId = last?.id
-  const status = last?.status
-  // With the end of an answer too: the workspace takes that for news.
-  useEffect(() => {
-    if (lastId && status !== 'queued') markCurrentRead(lastId)
-  }, [lastId, status, markCurrentRead])
-  useEffect(() => {
-    if (!lastId) return undefined
-    const mark = () => markCurrentRead(lastId)
-    window.addEventListener('focus', mark)
-    return () => window.removeEventListener('focus', mark)
-  }, [lastId, markCurrentRead])
-
-  return { dividerLastReadAt: followed.boundary, markCurrentRead }
-}
-
 const NO_MESSAGES: ChatMessage[] = []
 
-/** For the list of messages: the time that the line above the news stands at. */
-export function useEngineDivider(
+/** The time that the line above the news stands at. Also tells the workspace how far the user has read. */
+export function useUnreadDivider(
   engine: ChatEngine,
-  options: Pick<ChatEngineOptions, 'readState' | 'currentUserId'>,
+  threadKey: string | null,
+  currentUserId: string | undefined,
 ): string | null {
+  // Until the stored messages have come, the screen may show old ones, which tell nothing about news.
   const messages = useChatEngineState(engine, (state) =>
     state.isHistoryCurrent ? state.messages : NO_MESSAGES,
   )
-  const { readState, currentUserId } = options
-  const { dividerLastReadAt } = useUnreadDivider({
-    threadKey: readState?.threadKey ?? null,
-    projectId: readState?.projectId,
-    enabled: readState?.enabled,
-    messages,
-    currentUserId,
-  })
-  return dividerLastReadAt
+  const hasFocus = useSyncExternalStore(subscribeToFocus, () => document.hasFocus())
+  const [record, setRecord] = useState(NO_DIVIDER)
+  const lastReadAt = threadKey ? lastReadAtOf(threadKey) : null
+  const followed = followDivider(record, { threadKey, messages, lastReadAt, hasFocus, currentUserId })
+  if (followed !== record) setRecord(followed)
+
+  const { id: lastId, status } = messages.findLast(({ id }) => id && !LOCAL_ID.test(id)) ?? {}
+  // With the end of an answer too: the workspace takes that for news.
+  useEffect(() => {
+    if (!threadKey || !lastId) return undefined
+    const markCurrentRead = () => markThreadRead(threadKey, lastId)
+    if (status !== 'queued') markCurrentRead()
+    window.addEventListener('focus', markCurrentRead)
+    return () => window.removeEventListener('focus', markCurrentRead)
+  }, [threadKey, lastId, status])
+  return followed.boundary
 }

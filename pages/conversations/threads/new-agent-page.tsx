@@ -19,7 +19,7 @@ import { appendMessageSuffix, uploadChatAttachments } from '@/chat/media/attachm
 import { ChatComposer, type ChatComposerProps } from '@/chat/composer/chat-composer'
 import { usePersistedModelType } from '@/chat/composer/model-type'
 import { cacheUploadedFiles, createFilePreviewUrls, revokePreviewUrls } from '@/chat/media/upload-cache'
-import { ComposerFrame } from '@/chat/conversation/composer-frame'
+import { ChatComposerDock } from '@/chat/composer/composer-dock'
 import { ConversationMessages } from '@/chat/conversation/conversation-messages'
 import { ErrorBanner } from '@/chat/conversation/conversation-notices'
 import { useConversationUser } from '@/chat/conversation/conversation-user'
@@ -178,12 +178,12 @@ export function NewAgentPage({ projectId }: { projectId: string }) {
       <ErrorBanner engine={engine} />
       <AgentAvatarToneContext value={project ? projectVisual(project).hueClass : undefined}>
         <ConversationMessages
-          conversation={{ engine, readState: undefined, orgUsers, currentUserId }}
+          conversation={{ engine, threadId: null, orgUsers, currentUserId }}
           {...agentGreeting(null, project)}
           onSuggestedPromptClick={setText}
         />
       </AgentAvatarToneContext>
-      <ComposerFrame>
+      <ChatComposerDock>
         <ChatComposer
           value={text}
           onChange={setText}
@@ -211,7 +211,7 @@ export function NewAgentPage({ projectId }: { projectId: string }) {
             )
           }
         />
-      </ComposerFrame>
+      </ChatComposerDock>
     </div>
   )
 }

@@ -6,7 +6,7 @@ import { ChatComposer, type ChatComposerProps } from '@/chat/composer/chat-compo
 import { ChatWelcomeScreen } from '@/chat/messages/chat-welcome-screen'
 import { usePersistedModelType } from '@/chat/composer/model-type'
 import { cacheUploadedFiles } from '@/chat/media/upload-cache'
-import { ComposerFrame } from '@/chat/conversation/composer-frame'
+import { ChatComposerDock } from '@/chat/composer/composer-dock'
 import { useAuth } from '@/core/accounts/auth-provider'
 import { useOrgUsers, useProjects } from '@/core/data/shared-lists'
 import { messageOf } from '@/core/message-of'
@@ -126,7 +126,7 @@ export function DashboardHome() {
           <NeedsYou />
         </ChatWelcomeScreen>
       </div>
-      <ComposerFrame>
+      <ChatComposerDock>
         <StarterPrompts isDisabled={isDisabled} onChoose={setText} />
         <ChatComposer
           value={isLeaving ? started.text : text}
@@ -154,7 +154,7 @@ export function DashboardHome() {
           sendSlot={startSlot(isStarting)}
         />
         {error && <FailureNote className="text-sm">{error}</FailureNote>}
-      </ComposerFrame>
+      </ChatComposerDock>
     </div>
   )
 }
