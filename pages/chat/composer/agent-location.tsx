@@ -22,7 +22,7 @@ export const AgentLocationSelector = ({ agentType, onAgentTypeChange }: AgentLoc
     label="Agent location"
     tooltip="Run the agent locally on this machine vs. in the cloud."
     align="end"
-    widthClass="w-52"
+    widthClass="w-50"
     data-testid="chat-agent-selector"
     data-agent-type={agentType}
   />

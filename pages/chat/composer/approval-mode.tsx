@@ -89,13 +89,15 @@ function ProjectApprovalMode({ projectId, onChosen }: ProjectApprovalModeProps) 
       }}
       label={`Tool approvals: ${approvalModeLabel(mode)}`}
       tooltip={approvalModeDescription(mode)}
-      widthClass="w-56"
+      widthClass="w-54"
       shrinks
       disabled={isSaving}
       data-testid="project-mode-toggle"
       data-mode={mode}
       className={
-        mode === 'full' ? 'bg-warning/10 text-warning hover:bg-warning/15 hover:text-warning' : undefined
+        mode === 'full'
+          ? 'bg-warning/10 text-warning not-aria-disabled:hover:bg-warning/15 not-aria-disabled:hover:text-warning'
+          : undefined
       }
     />
   )

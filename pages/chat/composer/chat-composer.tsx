@@ -3,7 +3,6 @@ import { Pencil } from 'lucide-react'
 import {
   type KeyboardEvent,
   type ReactNode,
-  type RefObject,
   useCallback,
   useEffect,
   useLayoutEffect,
@@ -81,8 +80,6 @@ export interface ChatComposerProps {
 
   /** Names the conversation: a new one takes the focus, and each keeps the files that were attached in it. */
   focusKey?: string | null | undefined
-  /** A positioned element, such as the conversation's pane, that takes drops in place of the composer. */
-  dropZoneRef?: RefObject<HTMLElement | null> | undefined
 
   /** A message whose text is being written anew. */
   edit?: ComposerEdit | null | undefined
@@ -124,13 +121,8 @@ const LONGEST_SPELLED = 50_000
 
 const submitEvent = { preventDefault: () => {} }
 
-const DropHint = ({ className }: { className: string }) => (
-  <div
-    className={cn(
-      'pointer-events-none absolute inset-0 z-30 flex items-center justify-center bg-primary-soft/90 text-base font-medium text-primary',
-      className,
-    )}
-  >
+const DropHint = () => (
+  <div className="pointer-events-none absolute inset-0 z-30 flex items-center justify-center rounded-[inherit] bg-primary-soft/90 text-base font-medium text-primary">
     Drop files here
   </div>
 )
@@ -194,7 +186,6 @@ export function ChatComposer({
   enableSkillSuggestions = false,
   agentType = 'local',
   modelType = 'default',
-  dropZoneRef,
   ...props
 }: ChatComposerProps) {
   const { dbUser, activeWorkspaceId } = useAuth()
@@ -290,11 +281,15 @@ export function ChatComposer({
   }, [browserTabs, inputDisabled])
 
   const insertChip = (chip: HTMLElement) => fieldRef.current!.insertChipAtCaret(chip)
-  const { heldOver, boxListeners } = useDrops({
+  /** Files that are let go anywhere over the page of the conversation are for its composer. */
+  const dropZoneRef = useRef<HTMLElement | null>(null)
+  const findDropZone = useCallback((box: HTMLElement | null) => {
+    dropZoneRef.current = box?.closest<HTMLElement>('[data-chat-composer-root]') ?? box
+  }, [])
+  const heldOver = useDrops({
     zone: dropZoneRef,
     isDisabled: inputDisabled,
     onDrop: (transfer) => {
-      if (inputDisabled) return
       if (hasCanvasDrag(transfer)) {
         const canvas = readCanvasDrag(transfer)
         if (canvas) insertChip(createCanvasChip(canvas))
@@ -370,7 +365,7 @@ export function ChatComposer({
     }
     const [inline, more] = [emojiButton.current!, moreButton.current!]
     goOnWriting.current = fieldRef.current!.rememberCaret()
-    setEmojiPlace(inline.offsetParent ? { anchor: inline, align: 'right' } : { anchor: more, align: 'left' })
+    setEmojiPlace(inline.offsetParent ? { anchor: inline, align: 'end' } : { anchor: more, align: 'start' })
   }
 
   let hint = placeholder
@@ -405,7 +400,7 @@ export function ChatComposer({
   return (
     <div className="@container/composer">
       <div
-        {...boxListeners}
+        ref={findDropZone}
         className={cn(
           'relative rounded-2xl border border-border-strong bg-surface-raised shadow-raised transition-colors',
           'focus-within:border-primary',
@@ -429,12 +424,7 @@ export function ChatComposer({
           />
         )}
         <output className="sr-only">{suggestions.isOpen && `${suggestions.items.length} suggestions`}</output>
-        {heldOver &&
-          (dropZoneRef ? (
-            createPortal(<DropHint className="" />, heldOver)
-          ) : (
-            <DropHint className="rounded-2xl" />
-          ))}
+        {heldOver && createPortal(<DropHint />, heldOver)}
         {(voice.error ?? notice) && (
           <FailureNote className="mx-3 mt-3 text-sm">{voice.error ?? notice}</FailureNote>
         )}

@@ -1,12 +1,10 @@
-import { type ReactNode, type Ref, useLayoutEffect, useRef } from 'react'
+import { type ReactNode, useLayoutEffect, useRef } from 'react'
 import { cn } from '@/ui/cn'
 import { conversationWidthClass } from '@/ui/page-layout'
 
 const HEIGHT_VARIABLE = '--chat-composer-dock-height'
 
 interface ChatComposerDockProps {
-  /** Of what is in it. */
-  ref?: Ref<HTMLDivElement>
   /** Beside a page, where there is less room. */
   isPanel?: boolean
   children: ReactNode
@@ -16,7 +14,7 @@ interface ChatComposerDockProps {
  * Holds the composer over the end of the conversation, with the edges of its messages. The nearest element with
  * `data-chat-composer-root` learns how high the dock is, so that no message stays hidden under it.
  */
-export function ChatComposerDock({ ref, isPanel = false, children }: ChatComposerDockProps) {
+export function ChatComposerDock({ isPanel = false, children }: ChatComposerDockProps) {
   const dock = useRef<HTMLDivElement>(null)
   useLayoutEffect(() => {
     const element = dock.current!
@@ -36,9 +34,7 @@ export function ChatComposerDock({ ref, isPanel = false, children }: ChatCompose
     <div ref={dock} className="pointer-events-none absolute inset-x-0 bottom-0 z-10">
       <div className="h-20 bg-linear-to-t from-surface-main from-20% via-surface-main/80 via-45% to-transparent" />
       <div className={cn('pointer-events-auto bg-surface-main', isPanel ? 'pb-3' : 'pb-4')}>
-        <div ref={ref} className={cn(conversationWidthClass, 'flex flex-col gap-1.5 px-6')}>
-          {children}
-        </div>
+        <div className={cn(conversationWidthClass, 'flex flex-col gap-1.5 px-6')}>{children}</div>
       </div>
     </div>
   )

@@ -27,7 +27,7 @@ export function ChatModelSelector({ modelType, onModelTypeChange }: ChatModelSel
       onChoose={onModelTypeChange}
       label={`Model: ${shown.label}`}
       tooltip={shown.description}
-      widthClass="w-72"
+      widthClass="w-70"
       shrinks
       data-testid="chat-model-selector"
       data-model-type={modelType}

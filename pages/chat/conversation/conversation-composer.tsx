@@ -1,4 +1,4 @@
-import { type Ref, useCallback, useEffect, useImperativeHandle, useMemo, useRef, useState } from 'react'
+import { type Ref, useEffect, useImperativeHandle, useMemo, useRef, useState } from 'react'
 import { revealPiiPlaceholders } from '@/core/markup/pii'
 import { onStoredElsewhere, readStoredRecord } from '@/core/page-storage'
 import {
@@ -259,19 +259,13 @@ export function ConversationComposer({
     })
   }
 
-  /** Files that are let go anywhere over the conversation are for its composer. */
-  const pane = useRef<HTMLElement>(null)
-  const findPane = useCallback((frame: HTMLElement | null) => {
-    pane.current = frame?.closest<HTMLElement>('[data-chat-composer-root]') ?? null
-  }, [])
-
   const stop = async () => {
     setIsStopping(true)
     await operations.stopAgentRun()
     setIsStopping(false)
   }
   return (
-    <ChatComposerDock ref={findPane} isPanel={isPanel}>
+    <ChatComposerDock isPanel={isPanel}>
       {isAmongPeople && <TypingIndicator userIds={typingUserIds} orgUsers={orgUsers} />}
       <QueuedMessagesPanel
         turns={queuedTurns}
@@ -290,7 +284,6 @@ export function ConversationComposer({
         orgUsers={orgUsers}
         mentionProjectId={conversation.projectId}
         focusKey={conversation.threadId}
-        dropZoneRef={pane}
         {...composer}
         value={text}
         onChange={(text) => {

@@ -98,7 +98,6 @@ export function NewAgentPage({ projectId }: { projectId: string }) {
   const isMaking = useRef(false)
   const stillHere = useStillHere()
   const latestText = useLatest(text)
-  const pane = useRef<HTMLDivElement>(null)
 
   async function createAgent(written: string, files: File[]): Promise<boolean> {
     const isStillHere = stillHere()
@@ -163,7 +162,7 @@ export function NewAgentPage({ projectId }: { projectId: string }) {
   }
 
   return (
-    <div ref={pane} data-chat-composer-root className="relative flex min-h-0 flex-1 flex-col bg-surface-main">
+    <div data-chat-composer-root className="relative flex min-h-0 flex-1 flex-col bg-surface-main">
       <AgentThreadHeader
         project={project}
         thread={null}
@@ -194,7 +193,6 @@ export function NewAgentPage({ projectId }: { projectId: string }) {
           orgUsers={orgUsers}
           mentionProjectId={projectId}
           focusKey={`${projectId}/${NEW_THREAD_ID}`}
-          dropZoneRef={pane}
           enableSkillSuggestions
           mentions={agentMentions(project, isChromeOnline)}
           agentType={agentType}

@@ -1,6 +1,6 @@
 /** Turns stored messages, as a page of the history holds them, into the rows of a conversation. */
 import { senderKeyOf } from '@/core/accounts/user-key'
-import { isFilledText, isRecord, numericValue, parseJsonRecord, textOf, textValue } from '@/core/json-record'
+import { isFilledText, isRecord, numericValue, parseJsonRecord, textOf } from '@/core/json-record'
 import {
   isToolCallAwaitingApproval,
   PENDING_REPLY_MARKER,
