@@ -307,3 +307,22 @@ test('shows and hides the side panel in a narrow window too', async () => {
   await page.getByRole('button', { name: 'Hide side panel' }).click()
   await expect.poll(() => panel.getAttribute('inert')).toBe('')
 })
+
+test('a direct message has its new name everywhere; who is refused one learns why', async () => {
+  const page = await app.enter()
+  await page.getByTitle('Jonas Oduya', { exact: true }).click()
+  const heading = page.getByRole('heading', { name: 'Jonas Oduya' })
+  await heading.hover()
+  await page.getByRole('button', { name: 'Name this conversation' }).click()
+  const dialog = page.getByRole('dialog', { name: 'Rename conversation' })
+  await dialog.getByRole('textbox', { name: 'Name' }).fill('Lunch')
+  await fetch(`${app.practice.url}/practice/next-calls`, {
+    method: 'POST',
+    body: JSON.stringify({ path: new URL(page.url()).pathname, method: 'PUT', status: 403 }),
+  })
+  await dialog.getByRole('button', { name: 'Save' }).click()
+  await page.getByText("Couldn't rename the conversation").waitFor()
+  await dialog.getByRole('button', { name: 'Save' }).click()
+  await page.getByRole('heading', { name: 'Lunch' }).first().waitFor()
+  await page.getByTitle('Lunch', { exact: true }).waitFor()
+})

@@ -10,11 +10,12 @@ import { queryKeys } from '@/core/query/query-keys'
 import { useCompanyEvents } from '@/core/realtime/company-events'
 import { useDMJam } from '@/jam/use-jam'
 import { dmParticipantsLabel } from '@/ui/members'
+import { tellFailure } from '@/ui/tell-failure'
 import { invokesAgent } from '@/chat/composer/invokes-agent'
 import { Conversation } from '@/chat/conversation/conversation'
 import { LoadingNotice } from '@/chat/conversation/conversation-messages'
 import { WarningBanner } from '@/chat/conversation/conversation-notices'
-import { reloadForOthers } from '../parts/follow-others'
+import { reloadForOthers, useOpenedRecord } from '../parts/follow-others'
 import { useInitialMessage } from '../parts/initial-message'
 import { useConversation } from '@/chat/conversation/use-conversation'
 import { sendConversationMessage } from '@/chat/conversation/send-message'
@@ -23,7 +24,6 @@ import { useArtifactsOfNextRun } from '../parts/use-run-end'
 import { ConversationUnavailable } from '@/chat/conversation/conversation-unavailable'
 import { RenameThreadDialog } from '../rename-thread-dialog'
 import { DmHeader } from './dm-header'
-import { tellDmRenamed, useDm } from './use-dm'
 
 const EVERYBODY: readonly BroadcastScope[] = ['all', 'here']
 
@@ -32,7 +32,11 @@ export function DmPage({ dmId }: { dmId: string }) {
   const navigate = useNavigate()
   const { pathname } = useLocation()
   const { activeWorkspaceId: companyId } = useAuth()
-  const { dm, error, rename, refetch } = useDm(dmId)
+  const { record: dm, error } = useOpenedRecord(dmId, {
+    queryKey: (company) => queryKeys.discuss.dm(company, dmId),
+    queryFn: () => dmsApi.get(dmId),
+    listKey: queryKeys.discuss.dms,
+  })
   const jam = useDMJam({ companyId, dmId })
   useArtifactSlot(companyId, artifactThreadKey('dm', dmId))
 
@@ -60,11 +64,6 @@ export function DmPage({ dmId }: { dmId: string }) {
   useCompanyEvents({
     companyId,
     onThreadActivity: (event) => reloadForOthers(engine, { threadKey: dmId, currentUserId }, event),
-    onThreadRenamed: ({ thread_id, title }) => {
-      if (thread_id !== dmId) return
-      if (title?.trim()) rename({ title })
-      else void refetch()
-    },
   })
 
   const [newTitle, setNewTitle] = useState<string | null>(null)
@@ -76,11 +75,13 @@ export function DmPage({ dmId }: { dmId: string }) {
     try {
       const renamed = await dmsApi.rename(dmId, title)
       setNewTitle(null)
-      // This page listens too.
-      tellDmRenamed(dmId, { title: renamed?.title || title, display_name: renamed?.display_name })
+      // Every part of the application that shows the name listens for this.
+      const names = { title: renamed?.title || title, display_name: renamed?.display_name }
+      window.dispatchEvent(new CustomEvent('dm:renamed', { detail: { thread_id: dmId, ...names } }))
       void outdate(queryKeys.discuss.dms(companyId))
     } catch (failure) {
       console.error('[DmChat] Failed to rename DM:', failure)
+      tellFailure("Couldn't rename the conversation", failure)
     } finally {
       setIsRenaming(false)
     }

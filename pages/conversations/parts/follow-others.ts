@@ -1,4 +1,7 @@
 import { useEffect, useRef } from 'react'
+import { useWorkspaceQuery } from '@/core/data/workspace-query'
+import { queryClient } from '@/core/query/query-cache'
+import type { KeyOf } from '@/core/query/query-engine'
 import type { CompanyEvents } from '@/core/realtime/event-frames'
 import { useRetry } from '@/core/use-retry'
 import { useWebSocket } from '@/core/realtime/web-socket-provider'
@@ -29,4 +32,24 @@ export function useRetryWhenConnected({ error, refetch }: { error: Error | null;
     if (mayCome) void refetch()
   }, [reconnectEpoch, mayCome, refetch])
   useRetry(mayCome, refetch)
+}
+
+interface RecordSource<Record> {
+  queryKey: (companyId: string) => KeyOf<Record>
+  queryFn: () => Promise<Record>
+  /** The list in which the sidebar shows it. */
+  listKey?: ((companyId: string) => KeyOf<Record[]>) | undefined
+}
+
+/** What a page stands on. As the sidebar lists it, it shows at once; it is read anew all the same. */
+export function useOpenedRecord<Record extends { id: string }>(
+  id: string,
+  { listKey, ...source }: RecordSource<Record>,
+): { record: Record | null; error: Error | null } {
+  const query = useWorkspaceQuery({ ...source, retry: false })
+  useRetryWhenConnected(query)
+  const { data, error, companyId } = query
+  const list = listKey && companyId ? queryClient.getQueryData(listKey(companyId)) : undefined
+  const listed = list?.find((one) => one.id === id) ?? null
+  return { record: data ?? (conversationErrorReason(error) ? null : listed), error }
 }

@@ -1,13 +1,10 @@
 import { useEffect } from 'react'
 import { useLocation, useNavigate } from 'react-router'
-import { useWorkspaceQuery } from '@/core/data/workspace-query'
 import { threadsApi } from '@/core/endpoints/threads'
 import { topicsApi } from '@/core/endpoints/topics'
-import { queryClient } from '@/core/query/query-cache'
 import { queryKeys } from '@/core/query/query-keys'
 import type { AgentThread, Topic } from '@/core/records'
-import { conversationErrorReason } from '@/chat/place/message-links'
-import { useRetryWhenConnected } from '../parts/follow-others'
+import { useOpenedRecord } from '../parts/follow-others'
 import { useDiscussionRedirect } from '../threads/thread-records'
 
 /** What the page reads of either. */
@@ -21,7 +18,7 @@ export type ConversationRecord = Pick<
  * A link may name a channel or a direct message by its id alone. It is opened on its own page: as a thread, the agent
  * would answer whatever people write to each other.
  */
-function useOwnPageRedirect(record: ConversationRecord | undefined): boolean {
+function useOwnPageRedirect(record: ConversationRecord | null): boolean {
   const navigate = useNavigate()
   const { search } = useLocation()
   const { id, thread_type: type } = record ?? {}
@@ -32,22 +29,15 @@ function useOwnPageRedirect(record: ConversationRecord | undefined): boolean {
   return page !== null
 }
 
-/** A channel as the sidebar lists it shows at once; it is read anew all the same. */
 export function useConversationRecord(kind: 'topic' | 'thread', id: string) {
   const isTopic = kind === 'topic'
-  const query = useWorkspaceQuery<ConversationRecord>({
+  const { record, error } = useOpenedRecord<ConversationRecord>(id, {
     queryKey: (company) =>
       isTopic ? queryKeys.discuss.topic(company, id) : queryKeys.projects.thread(company, id),
     queryFn: (): Promise<Topic | AgentThread> => (isTopic ? topicsApi.get(id) : threadsApi.get(id)),
-    retry: false,
+    listKey: isTopic ? queryKeys.discuss.topics : undefined,
   })
-  const { companyId, data, error } = query
-  useRetryWhenConnected(query)
-  const isDiscussion = useDiscussionRedirect(data)
-  const isElsewhere = useOwnPageRedirect(isTopic ? undefined : data)
-  const listed = isTopic
-    ? queryClient.getQueryData(queryKeys.discuss.topics(companyId))?.find((topic) => topic.id === id)
-    : undefined
-  const record = data ?? (conversationErrorReason(error) ? null : (listed ?? null))
-  return { record: isDiscussion || isElsewhere ? null : record, error, isLoading: query.isLoading }
+  const isDiscussion = useDiscussionRedirect(record)
+  const isElsewhere = useOwnPageRedirect(isTopic ? null : record)
+  return { record: isDiscussion || isElsewhere ? null : record, error }
 }

@@ -21,6 +21,7 @@ function showDms(openDmId: string | null = null) {
   showPage(() => useDmsUpkeep(openDmId), { dms })
 }
 const list = () => queryClient.getQueryData(queryKeys.discuss.dms('W'))!
+const recordKey = (id: string) => queryKeys.discuss.dm('W', id)
 const names = () => list().map(({ display_name }) => display_name)
 
 test('a message brings its conversation to the front', () => {
@@ -35,12 +36,16 @@ test('a message brings its conversation to the front', () => {
 
 test('a conversation has the name that it was given last, or that of its people', async () => {
   showDms()
+  for (const dm of list()) queryClient.setQueryData(recordKey(dm.id), dm)
   company('thread_renamed', { thread_id: 'a', title: ' Lunch ' })
   window.dispatchEvent(new CustomEvent('dm:renamed', { detail: { thread_id: ' b ', display_name: ' Bea ' } }))
   for (const thread_id of ['c', 'elsewhere']) company('thread_renamed', { thread_id, title: ' ' })
   await act(async () => {})
   expect(names()).toEqual(['Lunch', 'Bea', 'c from the backend'])
   expect(list().map(({ title }) => title)).toEqual(['Lunch', 'old', ''])
+  // So does the page of each.
+  const pageNames = list().map(({ id }) => queryClient.getQueryData(recordKey(id))!.display_name)
+  expect(pageNames).toEqual(names())
   expect(vi.mocked(dmsApi.get).mock.calls).toEqual([['c']])
 })
 

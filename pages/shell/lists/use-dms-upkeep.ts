@@ -8,12 +8,20 @@ import { useCompanyEvents } from '@/core/realtime/company-events'
 import { useUserEvents } from '@/core/realtime/user-events'
 import type { DmConversation } from '@/core/records'
 import { changeDms, touchDm } from '@/workspace/lists/cached-lists'
-import { isCurrent, type LoadTarget, useLoadTarget } from '@/workspace/lists/load-target'
+import { isCurrent, type LoadTarget, shownWorkspaceId, useLoadTarget } from '@/workspace/lists/load-target'
+
+interface DmNames {
+  title?: string | undefined
+  display_name?: string | undefined
+}
 
 /** What a page tells on the window when it has renamed a direct message. */
-type DmRenamed = CustomEvent<{ thread_id?: string; title?: string; display_name?: string } | null>
+type DmRenamed = CustomEvent<(DmNames & { thread_id?: string }) | null>
 
-/** Keeps the list of direct messages in step with what happens to them, and lists the one that is open. */
+/**
+ * Keeps the list of direct messages, and what their pages know of them, in step with what happens to them, and lists the
+ * one that is open.
+ */
 export function useDmsUpkeep(openDmId: string | null): void {
   const target = useLoadTarget()
   useEffect(() => {
@@ -34,9 +42,8 @@ export function useDmsUpkeep(openDmId: string | null): void {
       if (thread_key) changeDms(touchDm(thread_key.trim(), last_message_at ?? new Date().toISOString()))
     },
     onThreadRenamed: ({ thread_id, title }) => {
-      const name = title?.trim()
       if (!thread_id) return
-      if (name) changeDms(changeEntry<DmConversation>(thread_id, { title: name, display_name: name }))
+      if (title?.trim()) showNames(thread_id, { title })
       else if (companyId && isListed(companyId, thread_id)) void readDm(thread_id)
     },
   })
@@ -57,20 +64,31 @@ async function listDm(dmId: string, target: LoadTarget): Promise<void> {
 const isListed = (companyId: string, dmId: string): boolean =>
   queryClient.getQueryData(queryKeys.discuss.dms(companyId))?.some(({ id }) => id === dmId) ?? false
 
+/** As the page of the conversation reads it. */
+const changeRecord = (dmId: string, changes: Partial<DmConversation>): void =>
+  queryClient.patch(queryKeys.discuss.dm(shownWorkspaceId(), dmId), (dm) => ({ ...dm, ...changes }))
+
+function showNames(dmId: string, { title, display_name }: DmNames): void {
+  const newTitle = title?.trim()
+  const displayName = display_name?.trim() || newTitle
+  if (!displayName) return
+  const names = { display_name: displayName, ...(newTitle ? { title: newTitle } : {}) }
+  changeDms(changeEntry<DmConversation>(dmId, names))
+  changeRecord(dmId, names)
+}
+
 /** One that has lost its name is called after its people. */
 async function readDm(dmId: string): Promise<void> {
   try {
-    changeDms(putEntry(await dmsApi.get(dmId)))
+    const dm = await dmsApi.get(dmId)
+    changeDms(putEntry(dm))
+    changeRecord(dmId, dm)
   } catch {
     // The old name stays until the list is read again.
   }
 }
 
 function rename(event: Event): void {
-  const { thread_id, title, display_name } = (event as DmRenamed).detail ?? {}
-  const newTitle = title?.trim()
-  const displayName = display_name?.trim() || newTitle
-  if (!thread_id || !displayName) return
-  const names = { display_name: displayName, ...(newTitle ? { title: newTitle } : {}) }
-  changeDms(changeEntry<DmConversation>(thread_id.trim(), names))
+  const { thread_id, ...names } = (event as DmRenamed).detail ?? {}
+  if (thread_id) showNames(thread_id.trim(), names)
 }
