@@ -324,5 +324,5 @@ test('a direct message has its new name everywhere; who is refused one learns wh
   await page.getByText("Couldn't rename the conversation").waitFor()
   await dialog.getByRole('button', { name: 'Save' }).click()
   await page.getByRole('heading', { name: 'Lunch' }).first().waitFor()
-  await page.getByTitle('Lunch', { exact: true }).waitFor()
+  await expect.poll(() => page.getByTitle('Lunch', { exact: true }).count()).toBe(1)
 })

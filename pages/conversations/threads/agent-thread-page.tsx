@@ -116,11 +116,7 @@ export function AgentThreadPage({ projectId, threadId }: { projectId: string; th
           defaultBranch: defaultBranchOf(project),
         }
       : null
-  const git = useGitSession({
-    target: gitTarget,
-    engine,
-    refreshFiles: refreshProjectFiles,
-  })
+  const git = useGitSession({ target: gitTarget, engine })
   useLocalRepository(project, thread?.agent_type === 'local')
   useWorktreeAhead(gitTarget)
   useArtifactsOfNextRun(engine)

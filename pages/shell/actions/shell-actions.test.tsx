@@ -343,10 +343,10 @@ test('the open thread of a renamed worktree knows the new name, to which it push
   vi.spyOn(projectsApi, 'renameGitSessionBranch').mockResolvedValue({} as never)
   const target = { workspaceId: 'W', projectId: 'P', sessionId: 's', isLocal: false, defaultBranch: 'main' }
   const engine = { getSnapshot: () => ({}), subscribe: () => () => {} } as unknown as ChatEngine
-  const { value } = showPage(
-    () => ({ ...useShellActions('P'), git: useGitSession({ target, engine, refreshFiles: () => {} }) }),
-    { ...lists, screen: dialogs },
-  )
+  const { value } = showPage(() => ({ ...useShellActions('P'), git: useGitSession({ target, engine }) }), {
+    ...lists,
+    screen: dialogs,
+  })
   await waitFor(() => expect(value().git.session?.branch_name).toBe('old'))
   act(() => value().onRenameWorktree('P', 's', 'old'))
   type('Name', 'new')

@@ -1,6 +1,5 @@
 import { isPrEligibleStatus } from '@/projects/pull-requests/pull-requests'
 import type { ChatEngine } from '@/chat/engine/chat-engine'
-import { refreshProjectFiles } from '@/chat/place/selected-project-files'
 import { CommitChangesDialog } from './commit-changes-dialog'
 import { GitSessionStatusBar } from './git-session-status-bar'
 import type { GitSessionTarget } from './git-session-target'
@@ -17,14 +16,8 @@ interface ThreadGitProps {
 /** In the header of an agent thread: what its agent has changed, and the dialogs that make something of it. */
 export function ThreadGit({ target, git, engine }: ThreadGitProps) {
   const { session, dirtyCount, aheadCount, statusError, isLoading, refresh, noteDirtyFiles } = git
-  const { isBusy, mode, failure, setMode, push, confirm } = useCommits({
-    target,
-    session,
-    dirtyCount,
-    refresh,
-    refreshFiles: refreshProjectFiles,
-    onError: engine.operations.setError,
-  })
+  const { setError: onError } = engine.operations
+  const { isBusy, mode, failure, setMode, push, confirm } = useCommits({ target, git, onError })
   const isShown = session ? isPrEligibleStatus(session.status) : !isLoading
   return (
     <>

@@ -10,15 +10,14 @@ afterEach(cleanup)
 
 const target = { workspaceId: 'W', projectId: 'P', sessionId: 'S', isLocal: true, defaultBranch: 'main' }
 const session = { session_id: 'S', status: 'active', branch_name: 'fix' } satisfies GitSession
+const git = { session, dirtyCount: 0, refresh: async () => {} }
 
 it('tells the backend of a branch that this computer has pushed, so that a pull request can follow', async () => {
   const { written } = playBackend()
   const gitSessionPushBranch = vi.fn(async () => ({ success: true }))
   vi.stubGlobal('desktopBridge', { gitSessionPushBranch })
   const onError = vi.fn()
-  const commits = showPage(() =>
-    useCommits({ target, session, dirtyCount: 0, refresh: async () => {}, refreshFiles: () => {}, onError }),
-  )
+  const commits = showPage(() => useCommits({ target, git, onError }))
   await act(() => commits.value().push())
   expect(gitSessionPushBranch).toHaveBeenCalledWith(expect.objectContaining({ branchName: 'fix' }))
   expect(written()).toEqual([
@@ -38,12 +37,13 @@ it('pushes what was committed before when only the push has failed', async () =>
   const commits = showPage(() =>
     useCommits({
       target: { ...target, isLocal: false },
-      session,
-      dirtyCount,
-      refresh: async () => {
-        dirtyCount = 0
+      git: {
+        ...git,
+        dirtyCount,
+        refresh: async () => {
+          dirtyCount = 0
+        },
       },
-      refreshFiles: () => {},
       onError: () => {},
     }),
   )
@@ -60,15 +60,7 @@ it('tells those who have gone elsewhere that their push was refused', async () =
   let refuse = (_answer: object) => {}
   const gitSessionPushBranch = () => new Promise((resolve) => (refuse = resolve))
   vi.stubGlobal('desktopBridge', { gitSessionPushBranch })
-  const options = {
-    target,
-    session,
-    dirtyCount: 0,
-    refresh: async () => {},
-    refreshFiles: () => {},
-    onError: () => {},
-  }
-  const { value, unmount } = showPage(() => useCommits(options))
+  const { value, unmount } = showPage(() => useCommits({ target, git, onError: () => {} }))
   const pushing = await act(async () => [value().push()])
   unmount()
   showPage(() => null, { screen: <Toaster /> })

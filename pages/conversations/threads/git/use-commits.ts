@@ -1,27 +1,26 @@
 import { useState } from 'react'
+import { refreshProjectFiles } from '@/chat/place/selected-project-files'
 import { useAuth } from '@/core/accounts/auth-provider'
 import { messageOf } from '@/core/message-of'
-import type { GitSession } from '@/core/records'
 import { useStillHere } from '@/core/use-still-here'
 import { commitSession, pushSession } from '@/files/git-actions'
 import { tellFailure } from '@/ui/tell-failure'
 import { type GitSessionTarget, pushToken, succeeded, worktreeHost, worktreeRef } from './git-session-target'
 import { notePush, tellPush } from './pushed-branches'
+import type { GitSessionOfThread } from './use-git-session'
 
 export type CommitMode = 'commit' | 'commitAndPush'
 
 interface CommitOptions {
-  target: GitSessionTarget | null
-  session: GitSession | null
-  /** Files that aren't committed, as the page knows it. */
-  dirtyCount: number
-  refresh: () => Promise<void>
-  refreshFiles: () => void
+  target: GitSessionTarget
+  /** As the page knows it. */
+  git: Pick<GitSessionOfThread, 'session' | 'dirtyCount' | 'refresh'>
   onError: (error: string | null) => void
 }
 
 /** Commits and pushes, where the worktree is. One at a time. */
-export function useCommits({ target, session, dirtyCount, refresh, refreshFiles, onError }: CommitOptions) {
+export function useCommits({ target, git, onError }: CommitOptions) {
+  const { session, dirtyCount, refresh } = git
   const { dbUser } = useAuth()
   const stillHere = useStillHere()
   const [isBusy, setIsBusy] = useState(false)
@@ -34,7 +33,7 @@ export function useCommits({ target, session, dirtyCount, refresh, refreshFiles,
   const branchName = session?.branch_name?.trim() ?? ''
   const author = { authorName: dbUser?.name ?? '', authorEmail: dbUser?.email ?? '' }
 
-  async function commit(target: GitSessionTarget, commitMessage: string): Promise<void> {
+  async function commit(commitMessage: string): Promise<void> {
     if (!target.isLocal) {
       await commitSession(target, commitMessage)
       return
@@ -44,7 +43,7 @@ export function useCommits({ target, session, dirtyCount, refresh, refreshFiles,
     succeeded(await commitLocally({ ...worktreeRef(target), commitMessage, ...author }), 'Commit failed')
   }
 
-  async function push(target: GitSessionTarget): Promise<void> {
+  async function push(): Promise<void> {
     const pushLocally = worktreeHost(target)?.gitSessionPushBranch
     if (!pushLocally || !branchName) {
       await pushSession(target)
@@ -56,7 +55,7 @@ export function useCommits({ target, session, dirtyCount, refresh, refreshFiles,
     await tellPush(target)
   }
 
-  async function commitAndPush(target: GitSessionTarget, commitMessage: string): Promise<void> {
+  async function commitAndPush(commitMessage: string): Promise<void> {
     const runLocally = worktreeHost(target)?.gitSessionCommitAndPush
     if (!runLocally || !branchName) {
       // The push alone may have failed before.
@@ -71,13 +70,13 @@ export function useCommits({ target, session, dirtyCount, refresh, refreshFiles,
     await tellPush(target)
   }
 
-  async function run(work: (target: GitSessionTarget) => Promise<void>, otherwise: string): Promise<void> {
-    if (!target || isBusy) return
+  async function run(work: () => Promise<void>, otherwise: string): Promise<void> {
+    if (isBusy) return
     const isStillHere = stillHere()
     setIsBusy(true)
     tell(null)
     try {
-      await work(target)
+      await work()
       setMode(null)
     } catch (error) {
       // It takes a while: whoever has gone on learns of it where they are.
@@ -86,7 +85,7 @@ export function useCommits({ target, session, dirtyCount, refresh, refreshFiles,
     }
     // After a failure too: a commit stands when its push has failed.
     await refresh()
-    refreshFiles()
+    refreshProjectFiles()
     setIsBusy(false)
   }
 
@@ -103,7 +102,7 @@ export function useCommits({ target, session, dirtyCount, refresh, refreshFiles,
     push: () => run(push, 'Push failed'),
     confirm: (message: string) =>
       mode === 'commitAndPush'
-        ? run((target) => commitAndPush(target, message), 'Commit & push failed')
-        : run((target) => commit(target, message), 'Commit failed'),
+        ? run(() => commitAndPush(message), 'Commit & push failed')
+        : run(() => commit(message), 'Commit failed'),
   }
 }

@@ -21,8 +21,7 @@ const target: GitSessionTarget = {
   defaultBranch: 'main',
 }
 const engine = { subscribe: () => () => {}, getSnapshot: () => ({ isProcessing: false }) }
-const showSession = () =>
-  showPage(() => useGitSession({ target, engine: engine as unknown as ChatEngine, refreshFiles: () => {} }))
+const showSession = () => showPage(() => useGitSession({ target, engine: engine as unknown as ChatEngine }))
 
 test('the backend learns at the next look of a push that was cut off before it could be told', async () => {
   const session = { session_id: 's', branch_name: 'fix', status: 'active' }

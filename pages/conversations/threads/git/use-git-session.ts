@@ -6,6 +6,7 @@ import { useLatest } from '@/core/use-latest'
 import { isWorktreeNotFoundError } from '@/files/project-file-access'
 import { useRunEnd } from '../../parts/use-run-end'
 import type { ChatEngine } from '@/chat/engine/chat-engine'
+import { refreshProjectFiles } from '@/chat/place/selected-project-files'
 import { type GitSessionTarget, isWorkedIn, readGitStatus } from './git-session-target'
 import { tellPush } from './pushed-branches'
 
@@ -40,11 +41,10 @@ interface GitSessionOptions {
   /** None while the thread has no git session. */
   target: GitSessionTarget | null
   engine: ChatEngine
-  refreshFiles: () => void
 }
 
 /** Keeps what is known of a thread's git session, and up to date while its page stands. */
-export function useGitSession({ target, engine, refreshFiles }: GitSessionOptions) {
+export function useGitSession({ target, engine }: GitSessionOptions) {
   const sessionId = target?.sessionId ?? null
   const known = useKey(views, sessionId)
   const view = known ?? NOTHING_KNOWN
@@ -104,24 +104,20 @@ export function useGitSession({ target, engine, refreshFiles }: GitSessionOption
   }, [later, refresh])
 
   const identity = target && JSON.stringify(target)
-  const readIdentity = useRef<string>(null)
   useEffect(() => {
-    if (identity === readIdentity.current) return
-    readIdentity.current = identity
-    void refresh()
+    if (identity) void refresh()
   }, [identity, refresh])
   useEffect(() => {
     const pending = timers.current
     return () => {
       newest.current += 1
-      readIdentity.current = null
       for (const timer of pending) clearTimeout(timer)
     }
   }, [])
 
   const refreshAll = () => {
     void refresh()
-    refreshFiles()
+    refreshProjectFiles()
   }
   useRunEnd(engine, () => {
     refreshAll()
@@ -150,7 +146,7 @@ export function useGitSession({ target, engine, refreshFiles }: GitSessionOption
     noteDirtyFiles: (dirtyCount: number) => {
       if (sessionId) change(sessionId, { dirtyCount })
       refreshSoon()
-      refreshFiles()
+      refreshProjectFiles()
     },
   }
 }
