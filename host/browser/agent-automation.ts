@@ -43,12 +43,7 @@ interface LiveNetworkRequest {
   source: 'cdp'
 }
 
-interface TabScreenshot {
-  base64: string
-  mimeType: 'image/png'
-  profileId: string
-  tabId: string
-}
+type MaybeId = string | null | undefined
 
 const levels: Record<ConsoleMessage['level'], number> = { debug: -1, info: 0, warning: 1, error: 2 }
 
@@ -218,117 +213,103 @@ export class AgentAutomation {
 
   // Files, console, network
 
+  /** What goes wrong on the target's page is answered in its own words, or else in these. */
+  async #onTarget<Fields extends object>(
+    profileId: MaybeId,
+    tabId: MaybeId,
+    otherwise: string,
+    work: (target: AgentTarget) => Promise<Fields>,
+  ): Promise<OperationResult<Fields>> {
+    const target = this.resolveAgentTarget(profileId, tabId)
+    if (!target.success) return target
+    try {
+      return { success: true, ...(await work(target)) }
+    } catch (error) {
+      return failedWith(error, otherwise)
+    }
+  }
+
   /** The first file input of the page, where the selector names none. */
-  async setFileInputFiles(
-    profileId: string | null | undefined,
-    tabId: string | null | undefined,
+  setFileInputFiles(
+    profileId: MaybeId,
+    tabId: MaybeId,
     selector: string,
     paths: string[],
   ): Promise<OperationResult> {
-    const target = this.resolveAgentTarget(profileId, tabId)
-    if (!target.success) return target
-    const send = (method: string, params: object) => this.cdpSend(target.page, method, params)
-    try {
+    return this.#onTarget(profileId, tabId, 'file_upload failed', async ({ page }) => {
+      const send = (method: string, params: object) => this.cdpSend(page, method, params)
       const { root } = (await send('DOM.getDocument', { depth: 0 })) as { root?: { nodeId?: number } }
-      if (!root?.nodeId) return failure('DOM.getDocument failed')
+      if (!root?.nodeId) throw new Error('DOM.getDocument failed')
       const find = async (wanted: string) => {
         const found = await send('DOM.querySelector', { nodeId: root.nodeId, selector: wanted })
         return (found as { nodeId?: number }).nodeId
       }
       // A selector that cannot be read finds nothing.
       const nodeId = (await find(selector).catch(() => 0)) || (await find('input[type="file"]'))
-      if (!nodeId) return failure('file input not found (ref/selector or input[type=file])')
+      if (!nodeId) throw new Error('file input not found (ref/selector or input[type=file])')
       await send('DOM.setFileInputFiles', { nodeId, files: paths })
-      return { success: true }
-    } catch (error) {
-      return failedWith(error, 'file_upload failed')
-    }
-  }
-
-  async collectConsoleMessages(
-    profileId: string | null | undefined,
-    tabId: string | null | undefined,
-    collectMs: number,
-  ): Promise<OperationResult<{ messages: ConsoleMessageEntry[] }>> {
-    const target = this.resolveAgentTarget(profileId, tabId)
-    if (!target.success) return target
-    const messages: ConsoleMessageEntry[] = []
-    const stop = target.page.on('console-message', ({ level, message, line, source }) =>
-      messages.push({ level: levels[level], message, line, sourceId: source }),
-    )
-    try {
-      await pause(collectMs)
-    } finally {
-      stop()
-    }
-    return { success: true, messages }
-  }
-
-  async collectNetworkLive(
-    profileId: string | null | undefined,
-    tabId: string | null | undefined,
-    collectMs: number,
-  ): Promise<OperationResult<{ requests: LiveNetworkRequest[] }>> {
-    const target = this.resolveAgentTarget(profileId, tabId)
-    if (!target.success) return target
-    const { page } = target
-    const requests: LiveNetworkRequest[] = []
-    try {
-      await this.cdpSend(page, 'Network.enable')
-    } catch (error) {
-      return failedWith(error, 'network collect failed')
-    }
-    const stop = page.debugger.on('message', (method, params) => {
-      if (method === 'Network.requestWillBeSent' && params) requests.push(liveRequest(params as RequestSent))
+      return {}
     })
-    try {
+  }
+
+  collectConsoleMessages(profileId: MaybeId, tabId: MaybeId, collectMs: number) {
+    return this.#onTarget(profileId, tabId, 'console collect failed', async ({ page }) => {
+      const messages: ConsoleMessageEntry[] = []
+      const stop = page.on('console-message', ({ level, message, line, source }) =>
+        messages.push({ level: levels[level], message, line, sourceId: source }),
+      )
       await pause(collectMs)
-    } finally {
+      stop()
+      return { messages }
+    })
+  }
+
+  collectNetworkLive(profileId: MaybeId, tabId: MaybeId, collectMs: number) {
+    return this.#onTarget(profileId, tabId, 'network collect failed', async ({ page }) => {
+      const requests: LiveNetworkRequest[] = []
+      await this.cdpSend(page, 'Network.enable')
+      const stop = page.debugger.on('message', (method, params) => {
+        if (method === 'Network.requestWillBeSent' && params)
+          requests.push(liveRequest(params as RequestSent))
+      })
+      await pause(collectMs)
       stop()
       await this.cdpSend(page, 'Network.disable').catch(() => {}) // the page has gone, and its news with it
-    }
-    return { success: true, requests }
+      return { requests }
+    })
   }
 
   // Pictures and scripts
 
   async captureTabScreenshot(
-    profileId: string | null | undefined,
-    tabId: string | null | undefined,
+    profileId: MaybeId,
+    tabId: MaybeId,
     { selector = '', fullPage = false }: { selector?: string; fullPage?: boolean } = {},
-  ): Promise<OperationResult<TabScreenshot>> {
-    const target = this.resolveAgentTarget(profileId, tabId)
-    if (!target.success) return target
-    try {
+  ) {
+    const picture = await this.#onTarget(profileId, tabId, 'Screenshot failed', async (target) => {
       let clip: object | undefined
       let isOutside = fullPage
-      if (selector?.trim()) {
+      if (selector.trim()) {
         const box = (await outcomeOf(target.page.executeJavaScript(boxScript(selector)))) as Box | null
-        if (!box || box.width <= 0 || box.height <= 0) return failure(`Element not found: ${selector}`)
+        if (!box || box.width <= 0 || box.height <= 0) throw new Error(`Element not found: ${selector}`)
         const { x, y, width, height, inView } = box
         clip = { x, y, width, height, scale: 1 }
         isOutside = !inView
       }
-      const { data } = (await this.cdpSend(target.page, 'Page.captureScreenshot', {
+      const { data: base64 } = (await this.cdpSend(target.page, 'Page.captureScreenshot', {
         format: 'png',
         fromSurface: true,
         captureBeyondViewport: isOutside,
         ...(clip && { clip }),
       })) as { data?: string }
-      if (!data) return failure('Screenshot returned no data')
-      const { profileId: profile, tabId: tab } = target
-      return { success: true, base64: data, mimeType: 'image/png', profileId: profile, tabId: tab }
-    } catch (error) {
-      console.error('[browser] captureTabScreenshot failed', error)
-      return failedWith(error, 'Screenshot failed')
-    }
+      if (!base64) throw new Error('Screenshot returned no data')
+      return { base64, mimeType: 'image/png', profileId: target.profileId, tabId: target.tabId }
+    })
+    if (!picture.success) console.error('[browser] captureTabScreenshot failed', picture.error)
+    return picture
   }
 
-  async evaluateInTab(
-    profileId: string | null | undefined,
-    tabId: string | null | undefined,
-    script: string,
-  ): Promise<OperationResult<{ result: unknown }>> {
+  async evaluateInTab(profileId: MaybeId, tabId: MaybeId, script: string) {
     const target = this.resolveAgentTarget(profileId, tabId)
     return target.success ? this.evaluateInPage(target.page, script) : target
   }

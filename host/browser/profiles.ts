@@ -156,18 +156,10 @@ export class Profiles {
   }
 }
 
-export const toPublicProfile = (record: BrowserProfileRecord): BrowserProfileSummary => ({
-  id: record.id,
-  name: record.name,
-  color: record.color,
-  partition: record.partition,
-  homeUrl: record.homeUrl,
-  createdAt: record.createdAt,
-  updatedAt: record.updatedAt,
-  lastActiveAt: record.lastActiveAt,
-  bookmarkCount: record.bookmarks.length,
-  isDefault: record.isDefault,
-})
+export function toPublicProfile(record: BrowserProfileRecord): BrowserProfileSummary {
+  const { savedTabs: _, permissions: __, bookmarks, ...summary } = record
+  return { ...summary, bookmarkCount: bookmarks.length }
+}
 
 /** A new-tab page is stored by its name: its address carries the whole page. */
 export function snapshotTabsToRecord({ record, tabs }: BrowserLiveProfile): void {

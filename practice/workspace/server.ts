@@ -75,10 +75,7 @@ export async function startPracticeWorkspace(options: PracticeOptions = {}): Pro
     world: () => world,
     reset() {
       hub.drop()
-      endAllRuns(world)
-      endFlowRuns(world)
-      mediaRooms(world).closeAll()
-      inboxes(world).close()
+      endWorld(world)
       world = newWorld()
     },
   })
@@ -147,16 +144,21 @@ export async function startPracticeWorkspace(options: PracticeOptions = {}): Pro
     async close() {
       hub.close()
       clearInterval(clock)
-      endConnectService(world)
-      endAllRuns(world)
-      endFlowRuns(world)
-      mediaRooms(world).closeAll()
-      inboxes(world).close()
+      endWorld(world)
       gitRemotes?.close()
       server.closeAllConnections()
       await new Promise((resolve) => server.close(resolve))
     },
   }
+}
+
+/** Whatever is still at work in it. */
+function endWorld(world: World): void {
+  endConnectService(world)
+  endAllRuns(world)
+  endFlowRuns(world)
+  mediaRooms(world).closeAll()
+  inboxes(world).close()
 }
 
 /** The caller by the bearer token, and the workspace that the company header names. */

@@ -29,10 +29,7 @@ export async function consoleMessages(session: ToolSession, args: ToolArguments)
     })
   const leastLevel = LEVELS.get(str(args.level)?.toLowerCase()) ?? -1
   const captured = succeed(await session.browser.agent.collectConsoleMessages(profileId, tabId, collectMs))
-  const messages = captured.messages
-    .filter(({ level }) => level >= leastLevel)
-    .slice(0, MAX_MESSAGES)
-    .map(({ level, message, line, sourceId }) => ({ level, message, line, sourceId }))
+  const messages = captured.messages.filter(({ level }) => level >= leastLevel).slice(0, MAX_MESSAGES)
   return okText({ success: true, collectMs, messages, tabId })
 }
 

@@ -48,7 +48,7 @@ export async function screenshot(session: ToolSession, args: ToolArguments): Pro
       `Screenshot too large (${base64.length} base64 chars, limit ${MAX_SCREENSHOT_CHARS}). ` +
         'Try without fullPage, pass a narrower selector, or use get_web_content / read_page.',
     )
-  return okImage({ mimeType: mimeType || 'image/png', base64, tabId })
+  return okImage({ mimeType, base64, tabId })
 }
 
 export async function getWebContent(session: ToolSession, args: ToolArguments): Promise<McpToolResult> {
