@@ -13,24 +13,19 @@ interface SwitchChoices {
 }
 
 export function chromiumSwitches(choices: SwitchChoices): string[] {
-  const { add, list } = collectSwitches()
-
-  add('remote-debugging-pipe')
-  add('user-data-dir', choices.profile)
-  add('no-startup-window')
+  const { add, list } = commonSwitches(choices)
   if (choices.headless) {
     add('headless')
     // No screen, no camera, and nobody to choose one: the engine plays them.
     add('use-fake-ui-for-media-stream')
     add('use-fake-device-for-media-stream')
   }
-  if (choices.isRoot) add('no-sandbox')
   if (!choices.webSecurity) add('disable-web-security')
   // The application's own pages never come from a network, even if something answers there.
   for (const scheme of choices.schemes) add('host-resolver-rules', `MAP ${scheme}.localhost ~NOTFOUND`)
   // The pages reach a service on this machine as any desktop application may.
-  add('disable-features', 'LocalNetworkAccessChecks,Translate,MediaRouter,OptimizationHints')
-  for (const [name, value] of [...QUIET, ...APPLICATION]) add(name, value)
+  add('disable-features', 'LocalNetworkAccessChecks')
+  for (const [name, value] of APPLICATION) add(name, value)
   for (const [name, value] of choices.appended) add(name, value)
   for (const [name, value] of parseSwitches(choices.extra)) add(name, value)
   return list()
@@ -44,21 +39,16 @@ interface GuestSwitchChoices extends Pick<SwitchChoices, 'profile' | 'isRoot' | 
 
 /** A browser for foreign sites, which must not tell it from any other. Its pages are seen elsewhere. */
 export function guestSwitches(choices: GuestSwitchChoices): string[] {
-  const { add, list } = collectSwitches()
-  add('remote-debugging-pipe')
-  add('user-data-dir', choices.profile)
-  add('no-startup-window')
+  const { add, list } = commonSwitches(choices)
   add('headless')
   add('user-agent', choices.userAgent)
   add('disable-blink-features', 'AutomationControlled')
   // A page from there would come back without the script that tells of it.
-  add('disable-features', 'BackForwardCache,Translate,MediaRouter,OptimizationHints')
+  add('disable-features', 'BackForwardCache')
   // Without a screen the engine knows neither its size nor a mouse, and sites would take it for a telephone.
   add('screen-info', '{1920x1080}')
   add('blink-settings', MOUSE)
   if (!choices.hasDevices) add('use-fake-device-for-media-stream')
-  if (choices.isRoot) add('no-sandbox')
-  for (const [name, value] of QUIET) add(name, value)
   for (const [name, value] of parseSwitches(choices.extra))
     if (name !== 'force-device-scale-factor') add(name, value) // each page gets the scale of its window
   return list()
@@ -67,17 +57,21 @@ export function guestSwitches(choices: GuestSwitchChoices): string[] {
 /** A pointer that is fine and can hover, in the engine's own numbers. */
 const MOUSE = 'primaryPointerType=4,availablePointerTypes=4,primaryHoverType=2,availableHoverTypes=2'
 
-function collectSwitches() {
+function commonSwitches({ profile, isRoot }: Pick<SwitchChoices, 'profile' | 'isRoot'>) {
   const switches = new Map<string, string | undefined>()
-  return {
-    // Chromium reads only the last of several lists under one name.
-    add: (name: string, value?: string) => {
-      const known = switches.get(name)
-      switches.set(name, known && value && LISTS.has(name) ? `${known},${value}` : value)
-    },
-    list: () =>
-      [...switches].map(([name, value]) => (value === undefined ? `--${name}` : `--${name}=${value}`)),
+  // Chromium reads only the last of several lists under one name.
+  const add = (name: string, value?: string) => {
+    const known = switches.get(name)
+    switches.set(name, known && value && LISTS.has(name) ? `${known},${value}` : value)
   }
+  add('remote-debugging-pipe')
+  add('user-data-dir', profile)
+  add('no-startup-window')
+  if (isRoot) add('no-sandbox')
+  for (const [name, value] of QUIET) add(name, value)
+  const list = () =>
+    [...switches].map(([name, value]) => (value === undefined ? `--${name}` : `--${name}=${value}`))
+  return { add, list }
 }
 
 const LISTS = new Set(['enable-features', 'disable-features', 'host-resolver-rules'])
@@ -99,6 +93,7 @@ const QUIET: [name: string, value?: string][] = [
   ['password-store', 'basic'],
   ['use-mock-keychain'],
   ['disable-backgrounding-occluded-windows'],
+  ['disable-features', 'Translate,MediaRouter,OptimizationHints'],
 ]
 
 /** The application's own pages may do what sites may not. */
