@@ -29,6 +29,11 @@ const FieldContext = createContext<FieldControl | null>(null)
 /** What ties a control to the field around it; nothing outside a field. */
 export const useFieldControl = (): Partial<FieldControl> => useContext(FieldContext) ?? {}
 
+/** For what floats over a field: its controls have names of their own. */
+export const OutsideField = ({ children }: { children: ReactNode }) => (
+  <FieldContext value={null}>{children}</FieldContext>
+)
+
 /** While a form is being sent: what is typed then would be in nothing that is saved. */
 export const FormIsSent = createContext(false)
 

@@ -47,6 +47,17 @@ describe('a field', () => {
     )
     expect(screen.getByRole('combobox', { name: 'Role' })).toBeTruthy()
   })
+
+  test('gives its name to nothing that floats over it', () => {
+    render(
+      <Field label="Prompt">
+        <Popover open label="Variables" trigger={<Button>Insert</Button>}>
+          <Input aria-label="Search" />
+        </Popover>
+      </Field>,
+    )
+    expect(screen.getByRole('textbox', { name: 'Search' })).toBeTruthy()
+  })
 })
 
 test('a busy button keeps the focus and neither acts nor submits again', () => {

@@ -2,6 +2,7 @@ import { Popover as Primitive } from 'radix-ui'
 import type { ReactElement, ReactNode, RefObject } from 'react'
 import { cn } from './cn'
 import { usePageFocus } from './dialog-focus'
+import { OutsideField } from './field'
 
 interface PopoverProps {
   /** The button that opens it. */
@@ -65,7 +66,7 @@ export function Popover({
             className,
           )}
         >
-          {children}
+          <OutsideField>{children}</OutsideField>
         </Primitive.Content>
       </Primitive.Portal>
     </Primitive.Root>

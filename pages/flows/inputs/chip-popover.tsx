@@ -1,5 +1,6 @@
 import { Popover as Primitive } from 'radix-ui'
 import type { ReactNode } from 'react'
+import { OutsideField } from '@/ui/field'
 
 interface ChipPopoverProps {
   chip: HTMLElement
@@ -25,7 +26,7 @@ export const ChipPopover = ({ chip, onClose, onReturn, children }: ChipPopoverPr
         }}
         className="floating max-h-(--radix-popover-content-available-height) w-64 overflow-y-auto rounded-lg bg-popover p-3 text-popover-foreground shadow-overlay outline-none"
       >
-        {children}
+        <OutsideField>{children}</OutsideField>
       </Primitive.Content>
     </Primitive.Portal>
   </Primitive.Root>

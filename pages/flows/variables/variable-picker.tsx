@@ -50,7 +50,11 @@ export function VariablePicker({ options, mode = 'template', onSelect }: Variabl
         label="Search steps or fields"
         onKeyDown={(event) => {
           if (event.nativeEvent.isComposing) return
-          if (event.key === 'Enter' && query && chosen) onSelect(chosen.options[0]!)
+          if (event.key === 'Enter' && query && chosen) {
+            // It would reach the text that has the focus then, and break its line.
+            event.preventDefault()
+            onSelect(chosen.options[0]!)
+          }
           enterFirstRow(event, results.current)
         }}
       />
