@@ -157,17 +157,27 @@ it('waits in the editor for a sign-in, which can be begun again with what was ty
   await waitFor(() => expect(screen.queryByRole('dialog')).toBeNull())
 })
 
-it('ends a sign-in with the editor that waits for it', async () => {
+it('ends a sign-in with the editor that waits for it, and keeps no server that nobody has signed in to', async () => {
   const popUp = openPopUp()
-  await show({ 'POST /mcp-servers/oauth/start': { authorize_url: 'https://sign-in.example/' } })
+  let list: McpServerConfig[] = []
+  const { written } = await show({
+    'GET /mcp-servers': () => list,
+    'POST /mcp-servers/oauth/start': () => {
+      list = [server('crm', { oauth: { connected: false } })]
+      return { authorize_url: 'https://sign-in.example/' }
+    },
+  })
   act(() => mcp.addConnection())
   type('Name', 'crm')
   type('Server URL', 'https://crm.example/mcp')
   press('Connect')
   await waitFor(() => expect(popUp.location.href).toBe('https://sign-in.example/'))
+  await settled()
   expect(popUp.close).not.toHaveBeenCalled()
   press('Cancel')
   expect(popUp.close).toHaveBeenCalledOnce()
+  await waitFor(() => expect(written().at(-1)).toBe('DELETE /mcp-servers/crm-id'))
+  await settled()
 })
 
 it('notices a sign-in that ends sooner than the servers are read again', async () => {

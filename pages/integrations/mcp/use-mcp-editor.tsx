@@ -87,6 +87,12 @@ export function useMcpEditor(operations: McpOperations, place: string) {
       close()
     })
 
+  /** A new server is there from the beginning of its first sign-in. */
+  const removeUnfinished = async (name: string) => {
+    const left = (await servers.read()).find((server) => server.name === name)
+    if (left && !left.oauth?.connected) await servers.remove(left.id)
+  }
+
   const submit = async (skipTest: boolean) => {
     clearFailure()
     let known: McpServerConfig | undefined
@@ -118,14 +124,19 @@ export function useMcpEditor(operations: McpOperations, place: string) {
     setSigningIn(true)
     const start = () =>
       connectInSteps(async (step) => {
-        if (!known) return step(() => servers.startNewOAuth(name, config))
-        const { id } = await saveAndTrust(step, known, server)
-        return step(() => servers.startOAuth(id))
+        const changed = known && (await saveAndTrust(step, known, server))
+        const started = await (changed
+          ? step(() => servers.startOAuth(changed.id))
+          : step(
+              () => servers.startNewOAuth(name, config),
+              () => removeUnfinished(name),
+            ))
+        if (!opened) await step(async () => changeForm((known) => ({ ...known, begun: name })))
+        return started
       })
     const hasBegun = await signIn(start, signInEnd.current.signal)
     // An earlier sign-in may still go on.
     if (!hasBegun) setSigningIn(signingIn)
-    else if (!edited.id) changeForm((known) => ({ ...known, begun: name }))
   }
 
   const takenNames = all.filter(({ id, name }) => id !== draft?.id && name !== begun).map(({ name }) => name)
@@ -143,6 +154,7 @@ export function useMcpEditor(operations: McpOperations, place: string) {
         cancelSteps()
         signInEnd.current.abort()
         close()
+        if (begun) void work('Could not remove MCP connection.', () => removeUnfinished(begun))
       }}
       onConnect={({ skipTest }) => void submit(skipTest)}
     />
