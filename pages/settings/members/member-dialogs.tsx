@@ -1,11 +1,13 @@
 import { useState } from 'react'
 import { useAuth } from '@/core/accounts/auth-provider'
 import { trackEvent } from '@/core/analytics'
+import { deepEqual } from '@/core/deep-equal'
 import { orgsApi } from '@/core/endpoints/organisation'
 import { usersApi } from '@/core/endpoints/users'
 import { usePermissions } from '@/core/permissions'
 import type { OrgGroup, OrgUser } from '@/core/records'
 import { isOwnerRole } from '@/core/roles'
+import { useLatest } from '@/core/use-latest'
 import { useSharedChoice } from '@/core/use-shared-edit'
 import { UserAvatar } from '@/ui/avatar'
 import { Button } from '@/ui/button'
@@ -33,6 +35,7 @@ export function EditMemberDialog({
 }: MemberDialogProps & { groups: readonly OrgGroup[] }) {
   const { dbUser } = useAuth()
   const { chosen, toggle, onTopOf } = useSharedChoice(groupIdsOf(user))
+  const hasUnsavedChoice = useLatest(!deepEqual(chosen, groupIdsOf(user)))
   const isIn = (group: OrgGroup) => isEveryone(group) || chosen.includes(group.id)
   const [work, setWork] = useState<'groups' | 'status'>()
   const [error, setError] = useState<string>()
@@ -47,7 +50,7 @@ export function EditMemberDialog({
     }, otherwise)
     setWork(undefined)
     setError(failure)
-    if (!failure) onClose()
+    if (!failure && (kind === 'groups' || !hasUnsavedChoice())) onClose()
   }
 
   return (

@@ -7,7 +7,10 @@ import { deletionText } from './group-dialogs'
 import { inviteExpiryLabel } from './pending-invitations'
 import { showSettings } from '../testing'
 
-afterEach(cleanup)
+afterEach(() => {
+  cleanup()
+  vi.restoreAllMocks()
+})
 
 const everyone = { id: 'E', name: 'Everyone' }
 const shop = { id: 'S', name: 'Shop', description: 'Sells' }
@@ -160,6 +163,24 @@ it('keeps the dialog of a member open until the member is deactivated', async ()
   expect(screen.getByRole('dialog')).toBeTruthy()
   answer()
   await waitFor(() => expect(screen.queryByRole('dialog')).toBeNull())
+})
+
+it('keeps groups that were chosen and not saved when the member is deactivated', async () => {
+  const { written } = await showSettings('/settings/team-members', { role: 'owner' }, directory)
+  await screen.findByText('4 members')
+  fireEvent.keyDown(screen.getByRole('button', { name: 'More actions for Cy' }), { key: 'Enter' })
+  choose('Edit member')
+  fireEvent.click(screen.getByRole('switch', { name: /^Shop/ }))
+  press('Deactivate')
+  await waitFor(() =>
+    expect(screen.getByRole('button', { name: 'Deactivate' }).getAttribute('aria-busy')).toBeNull(),
+  )
+  press('Save changes')
+  await waitFor(() => expect(screen.queryByRole('dialog')).toBeNull())
+  expect(written()).toEqual([
+    'PUT /users/Cy/status {"deactivated":true}',
+    'PUT /users/Cy/groups {"group_ids":["E","S"]}',
+  ])
 })
 
 it('leaves a member in the groups into which others have put them meanwhile, and everybody in Everyone', async () => {
