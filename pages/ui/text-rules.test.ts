@@ -2,8 +2,7 @@ import { expect, test } from 'vitest'
 import { avatarColor } from '@/core/theme/avatar-color'
 import { keepsPace } from '@/core/markup/testing'
 import { isMainSurfaceRoute } from './page-layout'
-import { previewText } from './preview-text'
-import { stripMarkdown } from './strip-markdown'
+import { previewText, stripMarkdown } from './preview-text'
 
 test.each([
   ['**Bold**, *italic*, __strong__, _soft_ and ~~gone~~', 'Bold, italic, strong, soft and gone'],
