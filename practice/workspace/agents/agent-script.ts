@@ -58,7 +58,6 @@ export type Request =
   /** Work for the person's own Chrome. */
   | { kind: 'client'; name: string; summary: string; input: Record<string, unknown>; result: string }
 
-/** An agent on the user's own machine is told where the practice sites lie. */
 /** What an agent can do by itself, one move after the other. */
 export type SingleMove = Exclude<Move, { kind: 'approvals' | 'again' }>
 
@@ -71,6 +70,7 @@ export const singleMoves = (moves: readonly Move[]): SingleMove[] =>
 const wantsFile = (message: string): boolean =>
   /\b(write|add|create|save)\b.*\b(file|notes?|readme|[\w-]+\.[a-z]\w*)\b/is.test(message)
 
+/** An agent on the user's own machine is told where the practice sites lie. */
 export function movesFor(message: string, sites?: string): readonly Move[] {
   const change = changingCanvas(message)
   if (change) return change

@@ -282,12 +282,12 @@ export function setStatus(
   world.announce.toSession(conversation.session_id, frame)
 }
 
-/** Raises the record's revision and tells everyone who may see it, in the conversation and in the lists. */
 export const isAnybodyAsked = (world: World, { id }: Conversation): boolean =>
   [...world.toolCalls.values()].some(
     ({ conversation_id, viewer_actions }) => conversation_id === id && viewer_actions.length > 0,
   )
 
+/** Raises the record's revision and tells everyone who may see it, in the conversation and in the lists. */
 export function changeToolCall(world: World, toolCall: ToolCall, change: Partial<ToolCall>): void {
   Object.assign(toolCall, change, { revision: toolCall.revision + 1 })
   const conversation = world.conversations.get(toolCall.conversation_id)
