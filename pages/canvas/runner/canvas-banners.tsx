@@ -1,8 +1,8 @@
-import { useCallback, useRef, useState } from 'react'
+import { useCallback } from 'react'
+import { useFleeting } from '@/core/use-fleeting'
 import { cn } from '@/ui/cn'
 
 interface Banner {
-  id: number
   kind: string
   message: string
 }
@@ -14,17 +14,13 @@ const MOST_BANNERS = 3
 export type PushBanner = (kind: string, message: string) => void
 
 /** What a canvas tells in a few words. The newest come last, and each goes by itself. */
-export function useCanvasBanners(): { banners: Banner[]; pushBanner: PushBanner } {
-  const [banners, setBanners] = useState<Banner[]>([])
-  const lastId = useRef(0)
-  const pushBanner = useCallback<PushBanner>((kind, message) => {
-    lastId.current += 1
-    const id = lastId.current
-    const banner = { id, kind, message: message.slice(0, LONGEST_MESSAGE) }
-    setBanners((shown) => [...shown.slice(1 - MOST_BANNERS), banner])
-    setTimeout(() => setBanners((shown) => shown.filter((one) => one.id !== id)), LIFETIME_MS)
-  }, [])
-  return { banners, pushBanner }
+export function useCanvasBanners() {
+  const [banners, show] = useFleeting<Banner>(LIFETIME_MS)
+  const pushBanner = useCallback<PushBanner>(
+    (kind, message) => show({ kind, message: message.slice(0, LONGEST_MESSAGE) }),
+    [show],
+  )
+  return { banners: banners.slice(-MOST_BANNERS), pushBanner }
 }
 
 const tones: Readonly<Record<string, string>> = {
@@ -32,7 +28,7 @@ const tones: Readonly<Record<string, string>> = {
   success: 'border-success/30 text-success',
 }
 
-export const CanvasBanners = ({ banners }: { banners: Banner[] }) => (
+export const CanvasBanners = ({ banners }: Pick<ReturnType<typeof useCanvasBanners>, 'banners'>) => (
   <output className="pointer-events-none absolute inset-x-0 top-3 z-10 flex flex-col items-center gap-2 px-4">
     {banners.map(({ id, kind, message }) => (
       <p

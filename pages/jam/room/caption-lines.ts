@@ -9,8 +9,6 @@ export interface CaptionLine {
   userId: string
   fallbackName: string | undefined
   text: string
-  /** The segments before the newest one, which changes no more of them. */
-  settledText: string
   isFinal: boolean
 }
 
@@ -27,21 +25,21 @@ export function toCaptionLine(segment: Nullable<JamTranscriptSegment>): CaptionL
     userId,
     fallbackName,
     text,
-    settledText: '',
     isFinal: is_final ?? true,
   }
 }
 
-/** A segment that shows already grows where it stands, also when somebody else speaks at the same time. */
-export function mergeCaption(lines: readonly CaptionLine[], line: CaptionLine): readonly CaptionLine[] {
-  if (!line.text) return lines
-  const known = lines.findIndex(({ key }) => key === line.key)
-  const at = known >= 0 ? known : lines.length - 1
-  const before = lines[at]
-  if (!before || (known < 0 && before.userId !== line.userId)) return [...lines, line].slice(-MOST_LINES)
-  const settledText = known >= 0 ? before.settledText : before.text
-  const grown = { ...line, settledText, text: `${settledText} ${line.text}`.trim() }
-  return [...lines.slice(0, at), grown, ...lines.slice(at + 1)]
+/** A segment that comes again has grown. What one person says in a row is one line. */
+export function joinCaptions(segments: readonly CaptionLine[]): readonly CaptionLine[] {
+  const lines: CaptionLine[] = []
+  for (const segment of new Map(segments.map((one) => [one.key, one])).values()) {
+    if (!segment.text) continue
+    const before = lines.at(-1)
+    const goesOn = before?.userId === segment.userId
+    if (goesOn) lines.pop()
+    lines.push(goesOn ? { ...segment, text: `${before.text} ${segment.text}` } : segment)
+  }
+  return lines.slice(-MOST_LINES)
 }
 
 const ADDRESS = /\S+@\S+\.\S+/

@@ -1,20 +1,19 @@
-import { createContext, type ReactNode, useEffect, useMemo, useRef, useState } from 'react'
+import { createContext, type ReactNode, useEffect, useMemo, useState } from 'react'
 import { jamsApi } from '@/core/endpoints/jams'
 import { readStored, writeStored } from '@/core/page-storage'
 import { useProvided } from '@/core/provided'
 import { useCompanyEvents } from '@/core/realtime/company-events'
-import { type CaptionLine, mergeCaption, toCaptionLine } from './caption-lines'
+import { useAsyncValue } from '@/core/use-async-value'
+import { type CaptionLine, joinCaptions, toCaptionLine } from './caption-lines'
 import { useJamDirectory } from './participant-directory'
 
 const STORAGE_KEY = 'lk-jam-captions-enabled'
-const LOADED_SEGMENTS = 100
 
 export interface JamCaptionEntry extends CaptionLine {
   speaker: string
 }
 
 interface Captions {
-  isSupported: boolean
   enabled: boolean
   setEnabled: (enabled: boolean) => void
   /** The oldest first. */
@@ -39,7 +38,6 @@ export function JamCaptionsProvider({ jamId, companyId, children }: JamCaptionsP
   const directory = useJamDirectory()
   const value = useMemo<Captions>(
     () => ({
-      isSupported: true,
       enabled,
       setEnabled: (enabled) => {
         writeStored('localStorage', STORAGE_KEY, enabled ? '1' : '0')
@@ -55,45 +53,37 @@ export function JamCaptionsProvider({ jamId, companyId, children }: JamCaptionsP
   return <CaptionsContext value={value}>{children}</CaptionsContext>
 }
 
-const NO_LINES: readonly CaptionLine[] = []
+const MOST_SEGMENTS = 100
+
+async function loadSegments(jamId: string | undefined): Promise<readonly CaptionLine[]> {
+  if (jamId === undefined) return []
+  try {
+    return ((await jamsApi.getTranscript(jamId, { limit: MOST_SEGMENTS })) ?? []).map(toCaptionLine)
+  } catch (error) {
+    console.warn('[JamCaptions] failed to load transcript:', error)
+    return []
+  }
+}
+
+const NOTHING: ReadonlyMap<string, CaptionLine> = new Map()
 
 function useCaptionLines(jamId: string, companyId: string, enabled: boolean): readonly CaptionLine[] {
-  const [lines, setLines] = useState(NO_LINES)
-  /** Said since the transcript was asked for: it comes after what that holds. */
-  const live = useRef<CaptionLine[]>([])
   const isWanted = enabled && companyId !== ''
-
-  useEffect(() => {
-    if (!isWanted) return undefined
-    let isCurrent = true
-    live.current = []
-    const load = async () => {
-      try {
-        const segments = (await jamsApi.getTranscript(jamId, { limit: LOADED_SEGMENTS })) ?? []
-        if (!isCurrent) return
-        const loaded = segments.map(toCaptionLine)
-        const isNew = ({ key }: CaptionLine) => !loaded.some((line) => line.key === key)
-        setLines([...loaded, ...live.current.filter(isNew)].reduce(mergeCaption, NO_LINES))
-      } catch (error) {
-        if (isCurrent) console.warn('[JamCaptions] failed to load transcript:', error)
-      }
-    }
-    void load()
-    return () => {
-      isCurrent = false
-      setLines(NO_LINES)
-    }
-  }, [jamId, isWanted])
-
+  const { value: loaded } = useAsyncValue(isWanted ? jamId : undefined, loadSegments)
+  /** Said since the user reads along, by segment. */
+  const [live, setLive] = useState(NOTHING)
+  useEffect(() => (isWanted ? () => setLive(NOTHING) : undefined), [isWanted])
   useCompanyEvents({
     companyId,
     enabled: isWanted,
     onJamTranscript: (segment) => {
       if (segment.jam_id !== jamId) return
       const line = toCaptionLine(segment)
-      live.current = [...live.current.filter(({ key }) => key !== line.key), line]
-      setLines((lines) => mergeCaption(lines, line))
+      setLive((known) => new Map([...new Map(known).set(line.key, line)].slice(-MOST_SEGMENTS)))
     },
   })
-  return lines
+  return useMemo(
+    () => joinCaptions([...(loaded ?? []), ...live.values()].slice(-MOST_SEGMENTS)),
+    [loaded, live],
+  )
 }

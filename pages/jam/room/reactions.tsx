@@ -1,7 +1,8 @@
 import { useRoomContext } from '@livekit/components-react'
 import { type RemoteParticipant, RoomEvent } from 'livekit-client'
-import { createContext, type ReactNode, useCallback, useEffect, useMemo, useRef, useState } from 'react'
+import { createContext, type ReactNode, useCallback, useEffect, useMemo, useRef } from 'react'
 import { useProvided } from '@/core/provided'
+import { useFleeting } from '@/core/use-fleeting'
 import {
   decodeJamReaction,
   encodeJamReaction,
@@ -14,7 +15,7 @@ const SHOWN_MS = 3200
 /** Between two reactions of the user. */
 const PAUSE_MS = 600
 
-interface JamReactionBurst extends Pick<JamReaction, 'emoji' | 'senderIdentity'> {
+interface JamReactionBurst extends JamReaction {
   id: string
 }
 
@@ -32,19 +33,8 @@ export const useJamReactions = (): Reactions =>
 /** Shows each reaction for a moment. Nothing of it is kept anywhere. */
 export function JamReactionsProvider({ children }: { children: ReactNode }) {
   const room = useRoomContext()
-  const [bursts, setBursts] = useState<readonly JamReactionBurst[]>([])
-  const timers = useRef(new Set<ReturnType<typeof setTimeout>>())
+  const [bursts, show] = useFleeting<JamReaction>(SHOWN_MS)
   const lastSent = useRef(-Infinity)
-
-  const show = useCallback(({ emoji, senderIdentity, ts }: JamReaction) => {
-    const id = `${senderIdentity}-${ts}-${Math.random().toString(36).slice(2)}`
-    setBursts((all) => [...all, { id, emoji, senderIdentity }])
-    const timer = setTimeout(() => {
-      timers.current.delete(timer)
-      setBursts((all) => all.filter((one) => one.id !== id))
-    }, SHOWN_MS)
-    timers.current.add(timer)
-  }, [])
 
   useEffect(() => {
     const receive = (payload: Uint8Array, sender?: RemoteParticipant, _kind?: unknown, topic?: string) => {
@@ -55,11 +45,6 @@ export function JamReactionsProvider({ children }: { children: ReactNode }) {
     room.on(RoomEvent.DataReceived, receive)
     return () => void room.off(RoomEvent.DataReceived, receive)
   }, [room, show])
-
-  useEffect(() => {
-    const running = timers.current
-    return () => running.forEach(clearTimeout)
-  }, [])
 
   const sendReaction = useCallback(
     (emoji: JamReactionEmoji) => {

@@ -2,7 +2,7 @@ import type { TrackReferenceOrPlaceholder } from '@livekit/components-react'
 import { describe, expect, it, test } from 'vitest'
 import type { CurrentUser } from '@/core/records'
 import { callerInitials, callerOf } from '../caller'
-import { type CaptionLine, mergeCaption, speakerLabel, toCaptionLine } from './caption-lines'
+import { type CaptionLine, joinCaptions, speakerLabel, toCaptionLine } from './caption-lines'
 import { loudnessOf, suppressedShare } from './noise-level'
 import { buildJamDirectory } from './participant-directory'
 import { buildPopOutTiles } from './pop-out-tiles'
@@ -36,8 +36,7 @@ describe('a reaction', () => {
 describe('captions', () => {
   const said = (participant_user_id: string, text: string, id = text, is_final = true) =>
     toCaptionLine({ id, participant_user_id, text, is_final })
-  const texts = (...lines: CaptionLine[]) =>
-    lines.reduce<readonly CaptionLine[]>(mergeCaption, []).map(({ userId, text }) => [userId, text])
+  const texts = (...lines: CaptionLine[]) => joinCaptions(lines).map(({ userId, text }) => [userId, text])
 
   it('join what one person says, and keep four lines', () => {
     expect(
