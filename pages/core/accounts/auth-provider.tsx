@@ -135,6 +135,8 @@ const followAuthEvents = AuthEvents.use(({ stream }) =>
 /** Screens that changed their query with the workspace have begun to fetch it already. */
 const isIdle = ({ queryKey }: { queryKey: QueryKey }) => !queryCache.getState(queryKey).isFetching
 
+setUserTimeZoneResolver(() => authState.getState().dbUser?.timezone)
+
 /** Keeps the signed-in state of the page; one for its whole life. */
 export function AuthProvider({ children }: { children?: ReactNode }) {
   const value = useAuthState()
@@ -158,7 +160,6 @@ export function AuthProvider({ children }: { children?: ReactNode }) {
   }, [dataEpoch])
 
   const { dbUser, company } = value
-  useEffect(() => setUserTimeZoneResolver(() => dbUser?.timezone), [dbUser?.timezone])
   const { zitadel_user_id: userId, email = '', name = '' } = dbUser ?? {}
   useEffect(() => {
     if (userId) identifyAnalyticsUser(userId, { email, name })
