@@ -29,9 +29,7 @@ export function IntegrationTriggerConfig({ node }: StepPanelProps) {
   const app = apps.find(({ provider }) => provider === trigger_ref?.provider)
   const event = app?.triggers?.find(({ id }) => id === trigger_ref?.name)
 
-  if (isLoading) {
-    return <LoadingNote>Loading integration triggers…</LoadingNote>
-  }
+  if (isLoading) return <LoadingNote>Loading integration triggers…</LoadingNote>
   if (isError && apps.length === 0)
     return <FailureNote className="text-sm">Failed to load integration triggers.</FailureNote>
   if (apps.length === 0) {

@@ -49,34 +49,30 @@ function WebhookAddress({ flowId }: { flowId: string }) {
     queryFn: () => flowApi.getWebhook(flowId),
   })
   const [url, setUrl] = useState('')
-  const options = { onSettled: () => outdateFlow(flowId) }
   const reveal = ({ url: secret }: { url?: string }) => {
     if (!secret) throw new Error('The new URL did not arrive. Rotate it to get another one.')
     setUrl(secret)
   }
-  const create = useCachedMutation({
-    ...options,
-    mutationFn: async () => {
+  const acts = {
+    async create() {
       reveal(await flowApi.createWebhookSecret(flowId))
       await flowApi.setWebhookEnabled(flowId, true)
     },
-  })
-  const rotate = useCachedMutation({
-    ...options,
-    mutationFn: () => flowApi.rotateWebhookSecret(flowId),
-    onSuccess: reveal,
-  })
-  const disable = useCachedMutation({
-    ...options,
-    mutationFn: () => flowApi.deleteWebhookSecret(flowId),
-    onSuccess: () => setUrl(''),
-  })
-  const [last, setLast] = useState<'create' | 'rotate' | 'disable'>()
-  const failure = last && { create, rotate, disable }[last].error
-
-  if (isLoading) {
-    return <LoadingNote>Loading webhook…</LoadingNote>
+    async rotate() {
+      reveal(await flowApi.rotateWebhookSecret(flowId))
+    },
+    async disable() {
+      await flowApi.deleteWebhookSecret(flowId)
+      setUrl('')
+    },
   }
+  const address = useCachedMutation({
+    mutationFn: (act: keyof typeof acts) => acts[act](),
+    onSettled: () => outdateFlow(flowId),
+  })
+  const isDoing = (act: keyof typeof acts) => address.isPending && address.variables === act
+
+  if (isLoading) return <LoadingNote>Loading webhook…</LoadingNote>
   // A new address would take the place of one that could only not be read.
   if (!webhook && !url && error && errorStatus(error) !== 404) {
     return (
@@ -86,10 +82,6 @@ function WebhookAddress({ flowId }: { flowId: string }) {
     )
   }
   const { enabled, prefix } = webhook ?? {}
-  const run = (name: NonNullable<typeof last>) => () => {
-    setLast(name)
-    ;({ create, rotate, disable })[name].mutate()
-  }
   return (
     <>
       {url && <RevealedUrl url={url} />}
@@ -104,21 +96,21 @@ function WebhookAddress({ flowId }: { flowId: string }) {
       <div className="flex flex-wrap gap-2">
         {prefix ? (
           <>
-            <Button busy={rotate.isPending} onClick={run('rotate')}>
+            <Button busy={isDoing('rotate')} onClick={() => address.mutate('rotate')}>
               Rotate URL
             </Button>
-            <Button busy={disable.isPending} onClick={run('disable')}>
+            <Button busy={isDoing('disable')} onClick={() => address.mutate('disable')}>
               Disable
             </Button>
           </>
         ) : (
-          <Button variant="primary" busy={create.isPending} onClick={run('create')}>
+          <Button variant="primary" busy={isDoing('create')} onClick={() => address.mutate('create')}>
             Enable & generate URL
           </Button>
         )}
       </div>
-      {failure && (
-        <FailureNote className="text-sm">{messageOf(failure, 'Webhook request failed')}</FailureNote>
+      {address.error && (
+        <FailureNote className="text-sm">{messageOf(address.error, 'Webhook request failed')}</FailureNote>
       )}
     </>
   )
