@@ -1,6 +1,6 @@
 import { countText } from '@/core/count-text'
 import { ArrowUpRight, ChevronLeft, Waypoints } from 'lucide-react'
-import { type ReactNode, useEffect, useRef } from 'react'
+import { type ReactNode, useEffect } from 'react'
 import { Link } from 'react-router'
 import { setFlowArtifactTitle } from '@/chat/place/flow-artifacts'
 import { useWorkspaceQuery } from '@/core/data/workspace-query'
@@ -11,6 +11,7 @@ import { isRecord } from '@/core/json-record'
 import { flowBuilderPath } from '@/core/paths'
 import { queryKeys } from '@/core/query/query-keys'
 import { formatClock } from '@/core/time-text'
+import { useChange } from '@/core/use-change'
 import { Button, buttonClass } from '@/ui/button'
 import { cn } from '@/ui/cn'
 import { Skeleton } from '@/ui/skeleton'
@@ -53,12 +54,7 @@ export function FlowArtifactWorkspace({ flowId, revision = 0 }: FlowArtifactWork
     staleTime: 0,
     enabled: flowId !== '',
   })
-  const shownRevision = useRef(revision)
-  useEffect(() => {
-    if (shownRevision.current === revision) return
-    shownRevision.current = revision
-    void refetch()
-  }, [revision, refetch])
+  useChange(revision, () => refetch())
 
   useShownFlow(flow)
   const name = flow?.version?.display_name

@@ -1,5 +1,5 @@
 /** The call of a channel or a direct message: what is known of it, and the user's part in it. */
-import { useEffect, useMemo, useRef, useState, useSyncExternalStore } from 'react'
+import { useMemo, useState, useSyncExternalStore } from 'react'
 import { useAuth } from '@/core/accounts/auth-provider'
 import { isUser } from '@/core/accounts/user-key'
 import { trackEvent } from '@/core/analytics'
@@ -15,6 +15,7 @@ import type { JamUpdateEvent } from '@/core/realtime/event-frames'
 import { useUserEvents } from '@/core/realtime/user-events'
 import { useWebSocket } from '@/core/realtime/web-socket-provider'
 import type { Jam } from '@/core/records'
+import { useChange } from '@/core/use-change'
 import { useLatest } from '@/core/use-latest'
 import { closeJamPopup, focusJamWindow, isJamPopupOpen, openJamPopup, watchCallWindows } from './call-windows'
 
@@ -78,18 +79,12 @@ export function useJam(kind: Kind, { companyId, id, enabled = true, popup = true
   useUserEvents({ companyId, enabled: kind === 'dm', onJamUpdate })
 
   // Something may have happened while the connection was lost, and the user's own call may have ended.
-  const catchUp = useLatest(async () => {
+  const { reconnectEpoch } = useWebSocket()
+  useChange(reconnectEpoch, async () => {
     const running = await refreshActive()
     if (running === undefined || running?.id === joinSession?.jam.id) return
     setJoinSession((session) => (session === joinSession ? null : session))
   })
-  const { reconnectEpoch } = useWebSocket()
-  const seenEpoch = useRef(reconnectEpoch)
-  useEffect(() => {
-    if (seenEpoch.current === reconnectEpoch) return
-    seenEpoch.current = reconnectEpoch
-    void catchUp()()
-  }, [reconnectEpoch, catchUp])
 
   const isWindowOpen = useSyncExternalStore(
     watchCallWindows,

@@ -1,5 +1,5 @@
 import { Check, Copy } from 'lucide-react'
-import { type ReactNode, useEffect, useRef } from 'react'
+import { type ReactNode } from 'react'
 import { isPendingReply } from '@/chat/engine/message/message-status'
 import { AgentStreamTree } from '@/chat/cards/agent-stream-tree'
 import { traceFromAgentRun } from '@/chat/cards/stored-run'
@@ -10,6 +10,7 @@ import { schedulesApi } from '@/core/endpoints/schedules'
 import { queryClient } from '@/core/query/query-cache'
 import { queryKeys } from '@/core/query/query-keys'
 import type { ScheduleRun } from '@/core/records'
+import { useChange } from '@/core/use-change'
 import { cn } from '@/ui/cn'
 import { IconButton } from '@/ui/icon-button'
 import { Spinner } from '@/ui/spinner'
@@ -97,13 +98,7 @@ export function ScheduleRunTraceView({
   )
 
   // The end may have been told while nobody could hear it. The list of runs learns of it all the same.
-  const heard = `${live.reconnectEpoch}|${listed.status}`
-  const lastHeard = useRef(heard)
-  useEffect(() => {
-    if (lastHeard.current === heard) return
-    lastHeard.current = heard
-    if (isLive) void refetch()
-  }, [heard, isLive, refetch])
+  useChange(`${live.reconnectEpoch}|${listed.status}`, () => isLive && refetch())
 
   // Until the backend has stored the work, a run that has just ended shows what was heard of it.
   const told = { trace: isLive ? live.trace : live.trace.map(withoutRunning), text: live.content }

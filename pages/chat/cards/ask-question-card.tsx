@@ -1,8 +1,9 @@
 /** The questions of an agent, one at a time, and what was answered. */
 import { Check, CircleAlert, CircleQuestionMark, X } from 'lucide-react'
-import { type ReactNode, useEffect, useId, useMemo, useRef, useState } from 'react'
+import { type ReactNode, useId, useMemo, useRef, useState } from 'react'
 import { markupToPlainText } from '@/core/markup/plain-text'
 import { messageOf } from '@/core/message-of'
+import { useChange } from '@/core/use-change'
 import { Button } from '@/ui/button'
 import { cn } from '@/ui/cn'
 import { Spinner } from '@/ui/spinner'
@@ -115,14 +116,11 @@ const Steps = ({ current, children }: { current: number; children: readonly Reac
 /** Whoever goes to another step answers there: the button that brought them may be off. */
 function useFocusOnNewStep(step: number) {
   const form = useRef<HTMLFormElement>(null)
-  const shown = useRef(step)
-  useEffect(() => {
-    if (shown.current === step) return
-    shown.current = step
+  useChange(step, () => {
     const place = form.current?.querySelector('[data-shown]') ?? form.current
     const control = place?.querySelector(':checked') ?? place?.querySelector('input, textarea')
     if (control instanceof HTMLElement) control.focus({ preventScroll: true })
-  }, [step])
+  })
   return form
 }
 

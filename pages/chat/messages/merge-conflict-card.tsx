@@ -1,5 +1,6 @@
 import { EllipsisVertical, GitMerge } from 'lucide-react'
-import { Fragment, useEffect, useMemo, useRef } from 'react'
+import { Fragment, useMemo } from 'react'
+import { useChange } from '@/core/use-change'
 import { Button } from '@/ui/button'
 import { IconButton } from '@/ui/icon-button'
 import { Menu, MenuItem, MenuSeparator } from '@/ui/menu'
@@ -19,14 +20,11 @@ export function MergeConflictCard({ conflicts, messageId }: MergeConflictCardPro
   const { resolvedKeys, openConflicts } = useFileConflictStore()
   const open = useMemo(() => openConflictsOf(conflicts, resolvedKeys), [conflicts, resolvedKeys])
 
-  const seenKeys = useRef(resolvedKeys)
-  useEffect(() => {
-    if (seenKeys.current === resolvedKeys) return
-    seenKeys.current = resolvedKeys
+  useChange(resolvedKeys, () => {
     const settled = conflicts.find((conflict) => fileConflictKey(conflict) === resolvedKeys.at(-1))
     // Until the last one is settled, the panel stays with the others.
     if (settled && open.length === 0) openFile?.(settled.path, { contentChanged: true })
-  }, [resolvedKeys, conflicts, open, openFile])
+  })
 
   if (open.length === 0) return null
   const review = () => {

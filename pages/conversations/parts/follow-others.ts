@@ -1,10 +1,10 @@
-import { useEffect, useRef } from 'react'
 import { useWorkspaceQuery } from '@/core/data/workspace-query'
 import { queryClient } from '@/core/query/query-cache'
 import type { KeyOf } from '@/core/query/query-engine'
 import type { CompanyEvents } from '@/core/realtime/event-frames'
 import { useRetry } from '@/core/use-retry'
 import { useWebSocket } from '@/core/realtime/web-socket-provider'
+import { useChange } from '@/core/use-change'
 import type { ChatEngine } from '@/chat/engine/chat-engine'
 import { conversationErrorReason } from '@/chat/place/message-links'
 
@@ -25,12 +25,7 @@ export function reloadForOthers(
 export function useRetryWhenConnected({ error, refetch }: { error: Error | null; refetch: () => unknown }) {
   const { reconnectEpoch } = useWebSocket()
   const mayCome = error !== null && conversationErrorReason(error) === null
-  const seenEpoch = useRef(reconnectEpoch)
-  useEffect(() => {
-    if (seenEpoch.current === reconnectEpoch) return
-    seenEpoch.current = reconnectEpoch
-    if (mayCome) void refetch()
-  }, [reconnectEpoch, mayCome, refetch])
+  useChange(reconnectEpoch, () => mayCome && refetch())
   useRetry(mayCome, refetch)
 }
 

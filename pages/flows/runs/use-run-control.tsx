@@ -1,9 +1,10 @@
-import { useEffect, useRef, useState, useSyncExternalStore } from 'react'
+import { useEffect, useState, useSyncExternalStore } from 'react'
 import { useAuth } from '@/core/accounts/auth-provider'
 import { FlowApiError } from '@/core/endpoints/flows'
 import { messageOf } from '@/core/message-of'
 import { useCompanyEvents } from '@/core/realtime/company-events'
 import { useWebSocket } from '@/core/realtime/web-socket-provider'
+import { useChange } from '@/core/use-change'
 import { useCheckContext } from '../builder/check-context'
 import { firstInvalidNodeId } from '../builder/check-graph'
 import { useFlowBuilderStore } from '../builder/flow-store'
@@ -37,12 +38,7 @@ export function useRunControl(flowId: string, { onInvalidStep }: RunControlOptio
     },
   })
   const { reconnectEpoch } = useWebSocket()
-  const seenEpoch = useRef(reconnectEpoch)
-  useEffect(() => {
-    if (seenEpoch.current === reconnectEpoch) return
-    seenEpoch.current = reconnectEpoch
-    void control.refresh()
-  }, [reconnectEpoch, control])
+  useChange(reconnectEpoch, () => control.refresh())
 
   const context = useCheckContext()
   const showInvalidStep = (): boolean => {
