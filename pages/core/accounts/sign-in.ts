@@ -66,7 +66,7 @@ async function authPost<Answer = unknown>(
 }
 
 /** Stores the account that an answer ends in. `known` stands in for what the answer doesn't tell about its user. */
-async function storeAccount(
+async function storeSignInResult(
   signingIn: Promise<SignInResult>,
   known: { email?: string; name?: string } = {},
 ): Promise<SignInResult> {
@@ -89,14 +89,15 @@ const signInBy = (path: string, body: Record<string, unknown>, failure = 'Sign i
   authPost<SignInResult>(path, body, failing(failure), timezoneHeaders())
 
 export const signInWithCredentials = (email: string, password: string) =>
-  storeAccount(signInBy('/auth/signin', { email, password }), { email })
+  storeSignInResult(signInBy('/auth/signin', { email, password }), { email })
 
 /** Trades the identity provider's token for an account. */
-export const exchangeOIDCToken = (token: string) => storeAccount(signInBy('/auth/oidc/exchange', { token }))
+export const exchangeOIDCToken = (token: string) =>
+  storeSignInResult(signInBy('/auth/oidc/exchange', { token }))
 
 /** Trades the one-time code that the browser handed over, with the secret that only this page knows. */
 export const exchangeDesktopCode = (code: string, verifier: string) =>
-  storeAccount(signInBy('/auth/desktop/exchange', { code, verifier }))
+  storeSignInResult(signInBy('/auth/desktop/exchange', { code, verifier }))
 
 // Signing up with a code sent by mail
 
@@ -126,7 +127,7 @@ export function completeSignupWithCredentials(
 ): Promise<SignInResult> {
   const body = { pending_id: pendingId, firstName, lastName, password, timezone: detectTimeZone() }
   const signingUp = signInBy('/auth/complete-signup', body, 'Account creation failed')
-  return storeAccount(signingUp, { email, name: `${firstName} ${lastName}`.trim() })
+  return storeSignInResult(signingUp, { email, name: `${firstName} ${lastName}`.trim() })
 }
 
 // A forgotten password
@@ -171,5 +172,5 @@ export function completePasskeySignIn(
 ): Promise<SignInResult> {
   const body = { session_id: sessionId, credential, email: addressOf(email) }
   const failure = failing('Passkey sign-in failed')
-  return storeAccount(authPost('/auth/signin/passkey/verify', body, failure), { email })
+  return storeSignInResult(authPost('/auth/signin/passkey/verify', body, failure), { email })
 }
