@@ -151,3 +151,10 @@ export function stableId(name: string): string {
 
 /** The world's present, as records carry it. */
 export const isoNow = (world: World): IsoTime => world.now().toISOString()
+
+// The sample data counts its times back from there, in minutes.
+export const HOUR = 60
+export const DAY = 24 * HOUR
+
+export const isoAgo = (world: World, minutes: number): IsoTime =>
+  new Date(world.now().getTime() - minutes * 60_000).toISOString()

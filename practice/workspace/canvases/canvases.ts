@@ -16,10 +16,10 @@ import { compileCanvas } from './canvas-compiler'
 import type { CanvasFiles } from './canvas-compiler'
 import { actionsOf, serviceOf, usableConnections } from '../integrations/integrations'
 import type { Connection } from '../integrations/integrations'
-import { memberOf, projectUserIds, requireCompany } from '../people/people'
+import { isAdmin, projectUserIds, requireCompany } from '../people/people'
 import { canvasSources } from '../seed/canvas-sources'
 import { canvases as samples } from '../seed/canvases'
-import { stableId, worldPart } from '../world'
+import { DAY, isoAgo, stableId, worldPart } from '../world'
 import type { World } from '../world'
 
 export interface StoredShare extends CanvasShare {
@@ -50,13 +50,11 @@ export interface StoredCanvas extends Omit<Canvas, 'can_manage' | 'can_edit'> {
   shares: StoredShare[]
 }
 
-const DAY = 86_400_000
-
 export const canvases = worldPart((world) => new Map(samples.map((sample) => seedCanvas(world, sample))))
 
 function seedCanvas(world: World, sample: (typeof samples)[number]): [string, StoredCanvas] {
   const { workspace, project, owner, name, description, icon, visibility, daysOld, versions } = sample
-  const daysAgo = (days: number) => new Date(world.now().getTime() - days * DAY).toISOString()
+  const daysAgo = (days: number) => isoAgo(world, days * DAY)
   const canvas: StoredCanvas = {
     id: stableId(`canvas ${name}`),
     company_id: stableId(`workspace ${workspace}`),
@@ -117,9 +115,8 @@ const isProjectMember = ({ world, userId }: CallContext, { project_id }: StoredC
 }
 
 export function rightsOn(context: CallContext, canvas: StoredCanvas) {
-  const role = memberOf(context.world, context.companyId, context.userId)?.role
   const isOwner = canvas.owner_user_id === context.userId
-  const can_manage = isOwner || (canvas.visibility !== 'private' && (role === 'admin' || role === 'owner'))
+  const can_manage = isOwner || (canvas.visibility !== 'private' && isAdmin(context))
   return { can_manage, can_edit: can_manage || isProjectMember(context, canvas) }
 }
 

@@ -5,7 +5,7 @@ import type { IntegrationConnection, ShareRecord } from '@/core/records'
 import { Refusal, text } from '../http/call'
 import type { CallContext } from '../http/call'
 import { notifyOfAccess } from '../talks/news'
-import { accountOf, memberOf, requireCompany } from '../people/people'
+import { accountOf, isAdmin, requireCompany } from '../people/people'
 import { connections as samples, services } from '../seed/services'
 import type { ServiceAction } from '../seed/services'
 import { addShare, isSharedWith } from './shares'
@@ -75,22 +75,14 @@ export const connectionsOf = (context: CallContext): Connection[] =>
   [...connections(context.world).values()].filter((one) => one.company_id === context.companyId)
 
 export function relationshipOf(
-  { world, companyId, userId }: CallContext,
+  context: CallContext,
   connection: Connection,
 ): IntegrationRecord['relationship'] {
+  const { world, userId } = context
   if (connection.owner_id === userId) return 'owner'
   if (isSharedWith(world, connection.shares, userId, 'user')) return 'shared'
   if (isSharedWith(world, connection.shares, userId, 'org_group')) return 'shared_via_group'
-  return isAdmin({ world, companyId, userId }) ? 'admin' : 'none'
-}
-
-const isAdmin = ({
-  world,
-  companyId,
-  userId,
-}: Pick<CallContext, 'world' | 'companyId' | 'userId'>): boolean => {
-  const role = memberOf(world, companyId, userId)?.role
-  return role === 'admin' || role === 'owner'
+  return isAdmin(context) ? 'admin' : 'none'
 }
 
 /** Those that the caller's agents and canvases may use. */

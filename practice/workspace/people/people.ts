@@ -39,9 +39,15 @@ export function requireCompany({ companyId }: CallContext): string {
   return companyId
 }
 
+/** Owners may do all that admins may. */
+export function isAdmin({ world, companyId, userId }: CallContext): boolean {
+  const role = memberOf(world, companyId, userId)?.role
+  return role === 'admin' || role === 'owner'
+}
+
 export function requireAdmin(context: CallContext): void {
-  const role = memberOf(context.world, requireCompany(context), context.userId)?.role
-  if (role !== 'admin' && role !== 'owner') throw new Refusal(403, 'Only admins can do this.')
+  requireCompany(context)
+  if (!isAdmin(context)) throw new Refusal(403, 'Only admins can do this.')
 }
 
 export function orgUserRecord(world: World, member: Member): OrgUser & Record<string, unknown> {

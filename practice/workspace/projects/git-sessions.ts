@@ -12,7 +12,7 @@ import { branches } from '../seed/branches'
 import type { BranchSeed } from '../seed/branches'
 import { carryOver, changesBetween } from './tree-changes'
 import type { Conversation } from '../talks/conversation-records'
-import { isoNow, newId, worldPart } from '../world'
+import { isoAgo, isoNow, newId, worldPart } from '../world'
 import type { StoredProject, World } from '../world'
 
 export interface Worktree {
@@ -130,7 +130,7 @@ export function commitAll(
     sha,
     message: message || 'Update from worktree',
     author_name: author,
-    authored_at: new Date(world.now().getTime() - minutesAgo * 60_000).toISOString(),
+    authored_at: isoAgo(world, minutesAgo),
     url: `https://git.example/commit/${sha}`,
   })
   worktree.committed = new Map(worktree.files)

@@ -5,7 +5,7 @@ import { del, get, post, put, Refusal, text } from '../http/call'
 import type { CallContext } from '../http/call'
 import { omit } from '../fields'
 import { requireAdmin, requireCompany } from '../people/people'
-import { isoNow, newId, stableId, worldPart } from '../world'
+import { DAY, isoAgo, isoNow, newId, stableId, worldPart } from '../world'
 import type { World } from '../world'
 
 interface StoredSecret {
@@ -19,7 +19,7 @@ interface StoredSecret {
 }
 
 const secrets = worldPart((world) => {
-  const daysAgo = (days: number) => new Date(world.now().getTime() - days * 86_400_000).toISOString()
+  const daysAgo = (days: number) => isoAgo(world, days * DAY)
   const add = (name: string, days: number, usedDays?: number): [string, StoredSecret] => {
     const id = stableId(`secret ${name}`)
     return [

@@ -15,7 +15,7 @@ import {
 } from '../integrations/mcp-servers'
 import type { McpServer } from '../integrations/mcp-servers'
 import { addShare, removeShare } from '../integrations/shares'
-import { memberOf } from '../people/people'
+import { isAdmin } from '../people/people'
 import { answerOutside, beginToolSignIn, endToolSignIn, listTools } from '../integrations/tool-client'
 import type { RemoteConfig, ToolSession } from '../integrations/tool-client'
 import { newId, worldPart } from '../world'
@@ -83,8 +83,7 @@ async function toolsOf(context: CallContext, server: McpServer): Promise<McpServ
 
 function requireEditable(context: CallContext): McpServer {
   const server = requireMcpServer(context)
-  const role = memberOf(context.world, context.companyId, context.userId)?.role
-  if (server.created_by !== context.userId && role !== 'admin' && role !== 'owner')
+  if (server.created_by !== context.userId && !isAdmin(context))
     throw new Refusal(403, 'Only its maker and admins can change this server.')
   return server
 }

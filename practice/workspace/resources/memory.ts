@@ -4,14 +4,13 @@ import type { MemoryConnector, MemoryGroup } from '@/core/endpoints/memory'
 import { noteEvent } from '../audit'
 import { del, get, post, put, Refusal, text } from '../http/call'
 import type { CallContext } from '../http/call'
-import { memberOf, projectUserIds, requireAdmin, requireCompany, requireProject } from '../people/people'
-import { isoNow, newId, stableId, worldPart } from '../world'
+import { isAdmin, projectUserIds, requireAdmin, requireCompany, requireProject } from '../people/people'
+import { HOUR, isoAgo, isoNow, newId, stableId, worldPart } from '../world'
 
 type StoredConnector = MemoryConnector & { company_id: string }
 
 const connectors = worldPart((world) => {
   const northwind = stableId('workspace northwind')
-  const hoursAgo = (hours: number) => new Date(world.now().getTime() - hours * 3_600_000).toISOString()
   const add = (
     name: string,
     connector_type: string,
@@ -19,7 +18,10 @@ const connectors = worldPart((world) => {
     hours: number,
   ): [string, StoredConnector] => {
     const id = stableId(`memory ${name}`)
-    return [id, { id, company_id: northwind, name, connector_type, status, last_sync_at: hoursAgo(hours) }]
+    return [
+      id,
+      { id, company_id: northwind, name, connector_type, status, last_sync_at: isoAgo(world, hours * HOUR) },
+    ]
   }
   return new Map([
     add('Customer letters', 'google-mail', 'connected', 1),
@@ -59,8 +61,8 @@ const groups = worldPart((world) => {
   return new Map([[group.id, group]])
 })
 
-const mayManage = ({ world, companyId, userId }: CallContext, { created_by }: StoredGroup): boolean =>
-  created_by === userId || ['admin', 'owner'].includes(memberOf(world, companyId, userId)?.role ?? '')
+const mayManage = (context: CallContext, { created_by }: StoredGroup): boolean =>
+  created_by === context.userId || isAdmin(context)
 
 function groupRecord(context: CallContext, group: StoredGroup): MemoryGroup {
   const { world, userId } = context

@@ -5,7 +5,7 @@ import { del, get, post, Refusal, text, texts } from '../http/call'
 import type { CallContext } from '../http/call'
 import { omit } from '../fields'
 import { companyOf, memberOf } from '../people/people'
-import { isoNow, newId, stableId, worldPart } from '../world'
+import { DAY, isoAgo, isoNow, newId, stableId, worldPart } from '../world'
 
 /** The apps that have registered, with the addresses to which people may be sent back. */
 const clients: Readonly<Record<string, { name: string; redirects: string[] }>> = {
@@ -16,7 +16,7 @@ const clients: Readonly<Record<string, { name: string; redirects: string[] }>> =
 }
 
 const grants = worldPart((world) => {
-  const daysAgo = (days: number) => new Date(world.now().getTime() - days * 86_400_000).toISOString()
+  const daysAgo = (days: number) => isoAgo(world, days * DAY)
   const add = (client_name: string, scopes: string[], days: number, last_used_at: string | null) => ({
     id: stableId(`grant ${client_name}`),
     user_id: stableId('user yara'),

@@ -4,16 +4,12 @@ import { del, get, patch, post, put, Refusal, text } from '../http/call'
 import type { CallContext } from '../http/call'
 import { omit } from '../fields'
 import { requireCompany } from '../people/people'
-import { isoNow, newId, stableId, worldPart } from '../world'
-import type { World } from '../world'
+import { isoAgo, isoNow, newId, stableId, worldPart } from '../world'
 
 interface StoredTask extends Task {
   company_id: string
   approvals: TaskApproval[]
 }
-
-const minutesAgo = (world: World, minutes: number) =>
-  new Date(world.now().getTime() - minutes * 60_000).toISOString()
 
 const tasks = worldPart((world) => {
   const company_id = stableId('workspace northwind')
@@ -30,7 +26,7 @@ const tasks = worldPart((world) => {
       title: question,
       description,
       status: 'pending',
-      created_at: minutesAgo(world, minutes),
+      created_at: isoAgo(world, minutes),
     }))
     return [id, { id, company_id, title, status, position, approvals }] as const
   }

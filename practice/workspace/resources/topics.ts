@@ -13,7 +13,7 @@ import {
   requireConversation,
   topicRecord,
 } from '../talks/conversations'
-import { memberOf, requireCompany } from '../people/people'
+import { isAdmin, memberOf, requireCompany } from '../people/people'
 import { topicGroups } from '../talks/topic-groups'
 import { topicPrefs } from '../talks/topic-prefs'
 import { isoNow } from '../world'
@@ -85,8 +85,7 @@ export const topics = [
 
   del('/topics/:id', (context) => {
     const topic = requireTopic(context)
-    const role = memberOf(context.world, context.companyId, context.userId)?.role
-    if (topic.created_by !== context.userId && role !== 'admin' && role !== 'owner')
+    if (topic.created_by !== context.userId && !isAdmin(context))
       throw new Refusal(403, 'Only its maker and admins can delete this channel.')
     context.world.conversations.delete(topic.id)
     announceMembers(context, { ...topic, user_ids: [] }, topic.user_ids)

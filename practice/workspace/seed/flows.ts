@@ -2,7 +2,7 @@
 import type { FlowRecord } from '@/core/endpoints/flows'
 import type { FlowActionSchema, FlowEdge, FlowGraph, FlowNode } from '@/core/flow-graph'
 
-import { stableId } from '../world'
+import { DAY, HOUR, stableId } from '../world'
 import { flowAppAction } from './flow-apps'
 import type { PersonKey, WorkspaceKey } from './people'
 
@@ -62,12 +62,12 @@ export const samples: readonly FlowSeed[] = [
     workspace: 'northwind',
     owner: 'yara',
     name: 'Monday digest',
-    minutesAgo: 2 * 24 * 60,
+    minutesAgo: 2 * DAY,
     runs: [
-      { minutesAgo: 2 * 24 * 60 },
-      { minutesAgo: 9 * 24 * 60 },
+      { minutesAgo: 2 * DAY },
+      { minutesAgo: 9 * DAY },
       {
-        minutesAgo: 16 * 24 * 60,
+        minutesAgo: 16 * DAY,
         failsAt: 'Read the numbers',
         error: 'The shop did not answer in 30 seconds.',
       },
@@ -117,9 +117,9 @@ export const samples: readonly FlowSeed[] = [
     workspace: 'northwind',
     owner: 'mina',
     name: 'Answer returns',
-    minutesAgo: 5 * 60,
+    minutesAgo: 5 * HOUR,
     isArmed: true,
-    runs: [{ minutesAgo: 5 * 60 }, { minutesAgo: 27 * 60 }],
+    runs: [{ minutesAgo: 5 * HOUR }, { minutesAgo: 27 * HOUR }],
     graph: graph(
       [
         [
@@ -206,7 +206,7 @@ export const samples: readonly FlowSeed[] = [
     workspace: 'northwind',
     owner: 'yara',
     name: 'Check every supplier',
-    minutesAgo: 3 * 24 * 60,
+    minutesAgo: 3 * DAY,
     runs: [],
     graph: graph(
       [

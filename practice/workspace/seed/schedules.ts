@@ -1,9 +1,7 @@
 /** Prompts that run by themselves, with what came of the last runs. */
+import { DAY, HOUR } from '../world'
 import type { PersonKey, WorkspaceKey } from './people'
 import type { ProjectKey } from './projects'
-
-const HOUR = 60
-const DAY = 24 * HOUR
 
 export interface RunSeed {
   minutesAgo: number

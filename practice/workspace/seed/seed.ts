@@ -13,7 +13,7 @@ import { notifyOfJam, notifyOfMessage, notifyOfRun } from '../talks/news'
 import { personalData } from '../talks/personal-data'
 import { recordTurn } from '../agents/turns'
 import type { RunStep } from '../agents/turns'
-import { stableId } from '../world'
+import { DAY, stableId } from '../world'
 import type { World } from '../world'
 import { activity, DAYS_OF_SIGN_INS, signIns } from './activity'
 import { atWork, people, SAMPLE_PASSWORD, workspaces } from './people'
@@ -23,8 +23,6 @@ import type { ProjectKey, ProjectSeed } from './projects'
 import { channels, directMessages, hiddenData } from './talks'
 import { threads, waitingThread } from './threads'
 import type { Line, Step } from './threads'
-
-const DAY = 24 * 60
 
 /** The account whose view of the workspace the unread marks belong to. */
 const VIEWER: PersonKey = 'yara'

@@ -1,12 +1,9 @@
 /** Channels and direct messages. Times are minutes ago. */
-import { stableId } from '../world'
+import { DAY, HOUR, stableId } from '../world'
 import type { PersonKey, WorkspaceKey } from './people'
 import type { Line } from './threads'
 
 const mention = (person: PersonKey): string => `<<user:${stableId(`user ${person}`)}>>`
-
-const HOUR = 60
-const DAY = 24 * HOUR
 
 interface ChannelSeed {
   workspace: WorkspaceKey

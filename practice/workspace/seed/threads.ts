@@ -1,5 +1,6 @@
 /** Agent threads with their messages. Times are minutes ago. */
 import { publishing } from '../agents/agent-showcases'
+import { DAY, HOUR } from '../world'
 import type { PersonKey } from './people'
 import type { ProjectKey } from './projects'
 
@@ -43,9 +44,6 @@ const returningChart =
   '<<artifact:returning title="Customers who came back within 90 days" type="image/svg+xml">>\n' +
   `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 220 135" font-family="sans-serif">${bar(35, 33, '2024/25')}` +
   `${bar(125, 38, '2025/26')}</svg>\n<</artifact>>`
-
-const HOUR = 60
-const DAY = 24 * HOUR
 
 interface ThreadSeed {
   project: ProjectKey
