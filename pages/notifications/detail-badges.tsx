@@ -1,6 +1,7 @@
 /** How a thing stands that a notification tells of, in a word or two. */
 import type { ComponentProps } from 'react'
 import type { InboxItemDetails } from '@/core/endpoints/notifications'
+import { lookUp } from '@/core/look-up'
 import type { ToolCallPolicy } from '@/core/records'
 import { Badge } from '@/ui/badge'
 import { Spinner } from '@/ui/spinner'
@@ -29,8 +30,7 @@ const statuses = (
 const approvalLooks = statuses('Awaiting review', 'Executing', 'Approved', 'Denied', 'Execution failed')
 const askLooks = statuses('Awaiting answer', 'Submitting', 'Answered', 'Dismissed', 'Failed')
 
-const lookOf = (looks: Looks, status: string): Look =>
-  Object.hasOwn(looks, status) ? looks[status]! : [status, 'neutral']
+const lookOf = (looks: Looks, status: string): Look => lookUp(looks, status) ?? [status, 'neutral']
 
 const LookBadge = ({ look: [text, tone] }: { look: Look }) => <Badge tone={tone}>{text}</Badge>
 

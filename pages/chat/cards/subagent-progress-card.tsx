@@ -35,8 +35,7 @@ export function SubagentProgressCard({
   const [ownSelection, setOwnSelection] = useState<SubagentRun>()
   const select = onOpenSubagentChange ?? setOwnSelection
   const selected = refreshSelectedSubagent(onOpenSubagentChange ? openSubagent : ownSelection, runs)
-  const isOpen = selected !== undefined && hasSubagentSession(selected)
-  if (runs.length === 0 && !isOpen) return null
+  if (runs.length === 0 && !selected) return null
 
   const running = runs.filter(({ status }) => status === 'running').length
   return (
@@ -63,11 +62,7 @@ export function SubagentProgressCard({
           </li>
         ))}
       </ul>
-      <SubagentLiveDrawer
-        run={isOpen ? selected : undefined}
-        onClose={() => select(undefined)}
-        backLabel={backLabel}
-      />
+      <SubagentLiveDrawer run={selected} onClose={() => select(undefined)} backLabel={backLabel} />
     </div>
   )
 }

@@ -73,7 +73,6 @@ it('opens only what has a conversation of its own, and keeps the open one fresh'
   expect(subagentDrawerTarget(runs, 'pending-0-researcher').isOpen).toBe(false)
   expect(subagentDrawerTarget(runs, 's1')).toEqual({ isOpen: true, run: runs[1] })
   const selected = run('s1', 'running')
-  expect(refreshSelectedSubagent(selected, runs)).toBe(selected)
   const done = [run('s1', 'done')]
   expect(refreshSelectedSubagent(selected, done)).toBe(done[0])
   expect(refreshSelectedSubagent(selected, [])).toBe(selected)

@@ -49,25 +49,9 @@ export const subagentDrawerTarget = (
   return { isOpen: run !== undefined, run }
 }
 
-const RUN_MEMBERS = [
-  'sessionId',
-  'messageId',
-  'name',
-  'title',
-  'status',
-  'startedAt',
-  'finishedAt',
-  'latestActivity',
-  'result',
-  'toolUses',
-  'tokens',
-] as const satisfies (keyof SubagentRun)[]
-
-/** The list's record of the selected run; the selection itself while nothing has changed. */
+/** The list's record of the selected run; the selection itself once it has left the list. */
 export const refreshSelectedSubagent = (
   selected: SubagentRun | undefined,
   runs: Runs,
-): SubagentRun | undefined => {
-  const listed = selected && runs?.find(({ sessionId }) => sessionId === selected.sessionId)
-  return listed && RUN_MEMBERS.some((member) => listed[member] !== selected[member]) ? listed : selected
-}
+): SubagentRun | undefined =>
+  selected && (runs?.find(({ sessionId }) => sessionId === selected.sessionId) ?? selected)
