@@ -6,6 +6,7 @@ import type { ToolCallPolicy } from '../engine/message/chat-message'
 import {
   type DecisionFailure,
   type PolicyCallbacks,
+  reopenToolCall,
   submitDecision,
   usePolicyCallbacks,
 } from './policy-decisions'
@@ -14,17 +15,16 @@ import { useFailure } from './use-failure'
 export const ASK_RESPONSE_TIMEOUT_MS = 15_000
 
 /** Nothing when the answer has arrived. */
-export const respondToAsk = (
+export async function respondToAsk(
   policy: ToolCallPolicy,
   response: { answer?: unknown; answers: unknown[] },
   callbacks: PolicyCallbacks,
-): Promise<DecisionFailure | null> =>
-  submitDecision(
-    policy,
-    (signal) => messagesApi.respondToolCall(policy.tool_call_id, response, { signal }),
-    ASK_RESPONSE_TIMEOUT_MS,
-    callbacks,
-  )
+): Promise<DecisionFailure | null> {
+  const send = (signal: AbortSignal) => messagesApi.respondToolCall(policy.tool_call_id, response, { signal })
+  const failure = await submitDecision(policy, send, ASK_RESPONSE_TIMEOUT_MS, callbacks)
+  if (failure) reopenToolCall(policy, callbacks)
+  return failure
+}
 
 /** What the cards of special requests do, one step at a time, until they answer with a word. Each step may fail. */
 export function useAskSteps<Step extends string>(policy: ToolCallPolicy) {

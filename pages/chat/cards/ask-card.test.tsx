@@ -50,7 +50,7 @@ describe('questions', () => {
     press('Submit')
     await screen.findByText('Thank you')
     expect(written()).toEqual([`${RESPOND} {"answers":["Good",["Press","Team"],"Because"]}`])
-    expect(card.records()).toEqual(['executing 2', 'completed 3'])
+    expect(card.records()).toEqual(['executing 1', 'completed 3'])
   })
 
   it('keep what was typed, and where one stands, while their card is out of the page', async () => {
@@ -85,6 +85,21 @@ describe('questions', () => {
     expect(text()).toContain('Which?')
     expect(screen.queryAllByRole('button')).toEqual([])
     expect(screen.queryAllByRole('radio')).toEqual([])
+  })
+
+  it('whose answer did not arrive can be answered again', async () => {
+    let isOnline = false
+    playBackend({ [RESPOND]: () => (isOnline ? DONE : refuse(503, { message: 'Try again.' })()) })
+    show(THREE.questions[2]!)
+    fireEvent.change(screen.getByRole('textbox'), { target: { value: 'Because' } })
+    for (isOnline of [false, false, true]) {
+      await waitFor(() =>
+        expect(screen.getByRole('button', { name: 'Submit' })).toHaveProperty('disabled', false),
+      )
+      press('Submit')
+      if (!isOnline) await screen.findByText('Try again.')
+    }
+    await screen.findByText('Answered.')
   })
 
   it('that somebody else has answered meanwhile show that answer', async () => {

@@ -23,25 +23,25 @@ afterEach(() => vi.useRealTimers())
 
 it('shows a call at work before the backend knows, then what the backend says', async () => {
   approve.mockImplementation(() => {
-    expect(heard).toEqual(['executing 5'])
+    expect(heard).toEqual(['executing 4'])
     return Promise.resolve({ ...held, status: 'completed', revision: 6 })
   })
   expect(await decideToolCall(held, 'approve', callbacks)).toBeNull()
   expect(messagesApi.approveToolCall).toHaveBeenCalledWith('t', { signal: expect.any(AbortSignal) })
-  expect(heard).toEqual(['executing 5', 'completed 6', 'submitted'])
+  expect(heard).toEqual(['executing 4', 'completed 6', 'submitted'])
 })
 
 it('shows what came of a call whose revision the backend calls null', async () => {
   approve.mockResolvedValue({ ...held, status: 'completed', revision: null })
   expect(await decideToolCall(held, 'approve', callbacks)).toBeNull()
   // Null would count as older than what is shown.
-  expect(heard).toEqual(['executing 5', 'completed undefined', 'submitted'])
+  expect(heard).toEqual(['executing 4', 'completed undefined', 'submitted'])
 })
 
 it.each([
-  [refusal({ error_message: 'The app is gone' }), 'The app is gone', ['executing 5', 'failed 5']],
-  [refusal(null, 'Out of order'), 'Out of order', ['executing 5']],
-  [new Error(''), 'Failed to approve tool call', ['executing 5']],
+  [refusal({ error_message: 'The app is gone' }), 'The app is gone', ['executing 4', 'failed 4']],
+  [refusal(null, 'Out of order'), 'Out of order', ['executing 4', 'paused 4.5']],
+  [new Error(''), 'Failed to approve tool call', ['executing 4', 'paused 4.5']],
 ])('tells why a decision failed: %s', async (error, text, told) => {
   approve.mockRejectedValue(error)
   expect(await decideToolCall(held, 'approve', callbacks)).toBe(text)

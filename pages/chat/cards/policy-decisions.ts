@@ -29,26 +29,28 @@ export const handOverRecord = (
   if (record) onToolCallUpdated?.(record)
 }
 
-/** What the call will be once it is allowed, for the time until the backend tells. */
-const executingCopy = (policy: ToolCallPolicy): ToolCallPolicy => ({
-  ...policy,
-  status: 'executing',
-  revision: policy.revision + 1,
-})
+/**
+ * The call as it was, for a decision that has not arrived: newer than what this page expected of it, and older than
+ * whatever the backend says next.
+ */
+export const reopenToolCall = (policy: ToolCallPolicy, { onToolCallUpdated }: PolicyCallbacks): void => {
+  const next = Math.floor(policy.revision) + 1
+  onToolCallUpdated?.({ ...policy, revision: (policy.revision + next) / 2 })
+}
 
 export interface DecisionFailure {
   isTimeout: boolean
   error: unknown
 }
 
-/** Nothing when the decision went through. The copy that runs already stays in place after a failure. */
+/** Shows the call at work until the backend tells. Nothing when the decision went through. */
 export const submitDecision = async (
   policy: ToolCallPolicy,
   send: (signal: AbortSignal) => Promise<ToolCallPolicy>,
   timeoutMs: number,
   callbacks: PolicyCallbacks,
 ): Promise<DecisionFailure | null> => {
-  callbacks.onToolCallUpdated?.(executingCopy(policy))
+  callbacks.onToolCallUpdated?.({ ...policy, status: 'executing' })
   const limit = new AbortController()
   const timer = setTimeout(() => limit.abort(), timeoutMs)
   try {
@@ -88,12 +90,13 @@ export const decideToolCall = async (
   const failure = await submitDecision(policy, send, APPROVAL_REQUEST_TIMEOUT_MS, callbacks)
   if (action === 'allow_always') outdateToolsProfiles()
   if (!failure) return null
-  if (failure.isTimeout)
-    return `Approval request timed out after ${APPROVAL_REQUEST_TIMEOUT_MS / 1000}s — the local agent didn't respond. Check the agent status panel and try again.`
   const reason = reasonOf(failure.error)
   if (reason) {
-    callbacks.onToolCallUpdated?.({ ...executingCopy(policy), status: 'failed', error_message: reason })
+    callbacks.onToolCallUpdated?.({ ...policy, status: 'failed', error_message: reason })
     return reason
   }
+  reopenToolCall(policy, callbacks)
+  if (failure.isTimeout)
+    return `Approval request timed out after ${APPROVAL_REQUEST_TIMEOUT_MS / 1000}s — the local agent didn't respond. Check the agent status panel and try again.`
   return messageOf(failure.error, `Failed to ${action} tool call`)
 }

@@ -98,7 +98,7 @@ describe('a decision', () => {
     fireEvent.click(screen.getByText('Approve'))
     expect(text()).toContain('Running tool…')
     await waitFor(() => expect(text()).toContain('Approved by an operator'))
-    expect(card.records()).toEqual(['executing 2', 'completed 3'])
+    expect(card.records()).toEqual(['executing 1', 'completed 3'])
     expect(card.goesOn()).toBe(1)
     expect(written()).toEqual(['POST /tool-calls/call/approve'])
   })
@@ -114,6 +114,23 @@ describe('a decision', () => {
     await waitFor(() => expect(card.goesOn()).toBe(1))
     await read()
     expect(queryFn).toHaveBeenCalledTimes(2)
+  })
+
+  it('that did not arrive can be made again', async () => {
+    let answer: unknown = refuse(503, { message: 'Busy' })
+    playBackend({
+      'POST /tool-calls/call/approve': () => (typeof answer === 'function' ? answer() : answer),
+    })
+    show({})
+    for (const _attempt of ['first', 'second']) {
+      fireEvent.click(screen.getByText('Approve'))
+      expect(text()).toContain('Running tool…')
+      await waitFor(() => expect(text()).toContain('Busy'))
+      expect(text()).toContain('Paused until you decide')
+    }
+    answer = policyWith({ status: 'completed', revision: 2 })
+    fireEvent.click(screen.getByText('Approve'))
+    await waitFor(() => expect(text()).toContain('Approved by'))
   })
 
   it('that comes too late says so, and gives way to the one that came first', async () => {
@@ -135,7 +152,7 @@ describe('a decision', () => {
     const card = show({})
     fireEvent.click(screen.getByText('Deny'))
     await waitFor(() => expect(text()).toContain('The agent has gone.'))
-    expect(card.records()).toEqual(['executing 2', 'failed 2'])
+    expect(card.records()).toEqual(['executing 1', 'failed 1'])
   })
 })
 
