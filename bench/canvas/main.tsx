@@ -36,19 +36,20 @@ async function openCanvas(): Promise<number> {
   const root = createRoot(host)
   const time = await drawn(() =>
     root.render(
-      <CanvasRunner
-        canvasId="c"
-        name="Canvas"
-        version={1}
-        user={{ id: '', name: '' }}
-        capabilities={[]}
-        storage={{ personal: false, shared: false }}
-        stamp={false}
-        bundle={bundle}
-        bundleError={false}
-        handlers={{ action: refuse, storage: refuse }}
-        className="h-screen"
-      />,
+      <div className="flex h-screen flex-col">
+        <CanvasRunner
+          canvasId="c"
+          name="Canvas"
+          version={1}
+          user={{ id: '', name: '' }}
+          capabilities={[]}
+          storage={{ personal: false, shared: false }}
+          stamp={false}
+          bundle={bundle}
+          bundleError={false}
+          handlers={{ action: refuse, storage: refuse }}
+        />
+      </div>,
     ),
   )
   root.unmount()

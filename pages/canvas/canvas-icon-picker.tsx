@@ -17,12 +17,11 @@ import { CANVAS_ICON_CATEGORIES, searchIcons } from './canvas-icons'
 
 interface CanvasIconPickerProps {
   icon: string
-  className?: string
   /** An empty text stands for the default icon. */
   onChange: (icon: string) => void
 }
 
-export function CanvasIconPicker({ icon, className, onChange }: CanvasIconPickerProps) {
+export function CanvasIconPicker({ icon, onChange }: CanvasIconPickerProps) {
   const [isOpen, setOpen] = useState(false)
   const pick = (picked: string) => {
     onChange(picked)
@@ -36,7 +35,7 @@ export function CanvasIconPicker({ icon, className, onChange }: CanvasIconPicker
       className="flex w-84 flex-col overflow-hidden p-0"
       trigger={
         <IconButton label="Change icon" className="text-foreground">
-          <CanvasIcon icon={icon} className={cn('size-4', className)} />
+          <CanvasIcon icon={icon} className="size-4" />
         </IconButton>
       }
     >

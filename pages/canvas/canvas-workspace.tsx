@@ -17,7 +17,6 @@ import { type CanvasDetail, canvasesApi } from '@/core/endpoints/canvases'
 import { canvasPath, canvasViewPath } from '@/core/paths'
 import type { Canvas } from '@/core/records'
 import { CanvasIcon } from '@/ui/canvas-icon'
-import { cn } from '@/ui/cn'
 import { IconButton, IconLink } from '@/ui/icon-button'
 import { Menu, MenuItem, MenuSeparator } from '@/ui/menu'
 import { CanvasActivityDialog } from './canvas-activity-dialog'
@@ -38,7 +37,6 @@ interface CanvasWorkspaceProps {
   revision?: unknown
   /** Stands first in the header. */
   leading?: ReactNode
-  className?: string
   onTitle?: (title: string) => void
 }
 
@@ -49,7 +47,6 @@ export function CanvasWorkspace({
   standalone = false,
   revision,
   leading,
-  className,
   onTitle,
 }: CanvasWorkspaceProps) {
   const [detail, setDetail] = useState<CanvasDetail | null>(null)
@@ -70,10 +67,7 @@ export function CanvasWorkspace({
   }
   const showDialog = (dialog: typeof openDialog) => (isOpen: boolean) => setOpenDialog(isOpen ? dialog : null)
   return (
-    <section
-      aria-label={artifact?.name ?? 'Canvas'}
-      className={cn('flex min-h-0 flex-1 flex-col', className)}
-    >
+    <section aria-label={artifact?.name ?? 'Canvas'} className="flex min-h-0 flex-1 flex-col">
       <header className="flex h-10 shrink-0 items-center gap-1 border-b px-2">
         {leading}
         <CanvasTitle canvasId={canvasId} detail={detail} standalone={standalone} />

@@ -2,6 +2,7 @@ import { Archive, ArchiveRestore, AppWindow, Ellipsis } from 'lucide-react'
 import { useState } from 'react'
 import { Link } from 'react-router'
 import { useAuth } from '@/core/accounts/auth-provider'
+import { preloadCanvasRuntime } from '@/core/canvas-scripts'
 import { useNow } from '@/core/clock'
 import { useInvalidateCanvases } from '@/core/data/canvases'
 import { useWorkspaceQuery } from '@/core/data/workspace-query'
@@ -23,7 +24,6 @@ import { EmptyList } from '@/ui/states'
 import { Tab, TabList, Tabs } from '@/ui/tabs'
 import { useToldFailure } from '@/ui/tell-failure'
 import { CANVAS_TABS, type CanvasTab, filterCanvases } from './canvas-list'
-import { preloadCanvasRuntime } from './runner/canvas-program'
 
 /** The apps that agents have built for the workspace. */
 export function CanvasesPage() {

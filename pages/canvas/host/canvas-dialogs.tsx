@@ -5,14 +5,8 @@ import { Button } from '@/ui/button'
 import { Checkbox, Radio, RadioGroup } from '@/ui/choice'
 import { Dialog } from '@/ui/dialog'
 import { jsonToRead } from '../protocol/foreign-values'
-import { usePromptArmed } from '../runner/prompt-queue'
+import { type OpenPrompt, usePromptArmed } from '../runner/prompt-queue'
 import { type ConfirmationRequest, type ConnectionRequest, providerLabel } from './canvas-actions'
-
-/** A question that shows, with the way back to whoever asked it. */
-export interface OpenPrompt<Request, Answer> {
-  request: Request
-  answer: (answer: Answer | null) => void
-}
 
 interface PromptProps<Request, Answer> {
   prompt: OpenPrompt<Request, Answer> | null

@@ -2,27 +2,26 @@ import { Lock, TriangleAlert } from 'lucide-react'
 import { useCallback, useEffect, useState } from 'react'
 import { useAuth } from '@/core/accounts/auth-provider'
 import { errorStatus } from '@/core/api/errors'
+import { preloadCanvasRuntime } from '@/core/canvas-scripts'
 import { useCanvas, useCanvasBundle, useInvalidateCanvases } from '@/core/data/canvases'
 import type { CanvasDetail } from '@/core/endpoints/canvases'
 import { useLatest } from '@/core/use-latest'
-import { untilTypingPauses } from '@/core/writing-place'
 import { Spinner } from '@/ui/spinner'
 import { type CanvasEditing, CanvasRunner } from '../runner/canvas-runner'
 import { CanvasStatusMessage } from '../runner/canvas-status-message'
-import { preloadCanvasRuntime } from '../runner/canvas-program'
+import { usePrompt } from '../runner/prompt-queue'
 import {
   type ConfirmationRequest,
   type ConnectionRequest,
   createActionHandlers,
   toBootCapabilities,
 } from './canvas-actions'
-import { ActionConfirmDialog, ConnectionBindingDialog, type OpenPrompt } from './canvas-dialogs'
+import { ActionConfirmDialog, ConnectionBindingDialog } from './canvas-dialogs'
 import { CanvasConsentCard } from './consent-card'
 import { MissingAccessBanner } from './missing-access-banner'
 
 interface CanvasHostProps extends CanvasEditing {
   canvasId: string
-  className?: string
   /** A higher one starts the canvas anew. */
   reloadKey?: number
   onDetail?: (detail: CanvasDetail) => void
@@ -58,7 +57,6 @@ export function CanvasHost({ canvasId, reloadKey = 0, onDetail, ...running }: Ca
 
 interface CanvasActionHostProps extends CanvasEditing {
   detail: CanvasDetail
-  className?: string
 }
 
 function CanvasActionHost({ detail, ...running }: CanvasActionHostProps) {
@@ -93,23 +91,4 @@ function CanvasActionHost({ detail, ...running }: CanvasActionHostProps) {
       <ConnectionBindingDialog prompt={connection} />
     </CanvasRunner>
   )
-}
-
-/** A question that a dialog shows until it is answered. */
-function usePrompt<Request, Answer>(): [
-  OpenPrompt<Request, Answer> | null,
-  (request: Request) => Promise<Answer | null>,
-] {
-  const [prompt, setPrompt] = useState<OpenPrompt<Request, Answer> | null>(null)
-  const open = useCallback(async (request: Request) => {
-    await untilTypingPauses()
-    return new Promise<Answer | null>((resolve) => {
-      const answer = (given: Answer | null) => {
-        setPrompt(null)
-        resolve(given)
-      }
-      setPrompt({ request, answer })
-    })
-  }, [])
-  return [prompt, open]
 }

@@ -2,10 +2,7 @@
 import { isCanvasLibrary, loadCanvasScript } from '@/core/canvas-scripts'
 import type { CanvasBundle } from '@/core/endpoints/canvases'
 import { isRecord, textValue } from '@/core/json-record'
-import type { CanvasBootRecord, CanvasTheme } from '../protocol/canvas-protocol'
-
-export { preloadCanvasRuntime } from '@/core/canvas-scripts'
-export { CANVAS_NAVIGATION_NOTIFICATION } from '../protocol/canvas-protocol'
+import type { CanvasBootRecord } from '../protocol/canvas-protocol'
 
 /**
  * No origin, no windows, no way to the page around it. A canvas may have forms, as without that word it wouldn't hear of
@@ -14,7 +11,7 @@ export { CANVAS_NAVIGATION_NOTIFICATION } from '../protocol/canvas-protocol'
 export const CANVAS_FRAME_SANDBOX = 'allow-scripts allow-forms'
 
 /** The texts of the runtime and of the libraries, by name. */
-export interface CanvasRuntime {
+interface CanvasRuntime {
   runtime: string
   typeface: string
   libraries: Readonly<Record<string, string>>
@@ -25,13 +22,13 @@ type RuntimeModules = CanvasBundle['runtime_modules']
 /** A bundle names modules, such as "react-dom/client"; each comes with its library. */
 const libraryOf = (module: string): string => module.split('/', 1)[0]!.replace(/^react-dom$/, 'react')
 
-/** All libraries draw with the framework, so it comes first and always. */
-const librariesFor = (modules: RuntimeModules): string[] => [
+/** The libraries that a bundle runs on. All draw with the framework, so it comes first and always. */
+const resolveCanvasRuntime = (modules: RuntimeModules): string[] => [
   ...new Set(['react', ...(Array.isArray(modules) ? modules.map((one) => libraryOf(String(one))) : [])]),
 ]
 
 export async function loadCanvasRuntime(modules: RuntimeModules): Promise<CanvasRuntime> {
-  const names = librariesFor(modules)
+  const names = resolveCanvasRuntime(modules)
   const [runtime, typeface, ...texts] = await Promise.all([
     loadCanvasScript('runtime'),
     loadCanvasScript('typeface'),
@@ -45,12 +42,6 @@ export async function loadCanvasRuntime(modules: RuntimeModules): Promise<Canvas
     typeface,
     libraries: Object.fromEntries(names.map((name, place) => [name, texts[place]!])),
   }
-}
-
-/** The part of what has been loaded that belongs to these modules. */
-export function resolveCanvasRuntime(modules: RuntimeModules, loaded: CanvasRuntime): CanvasRuntime {
-  const needed = librariesFor(modules).map((name) => [name, loaded.libraries[name] ?? ''])
-  return { ...loaded, libraries: Object.fromEntries(needed) }
 }
 
 interface CanvasDocument {
@@ -80,17 +71,10 @@ body { margin: 0; color: var(--foreground); font: 13.5px/20px var(--font-sans); 
  * The program's text. Libraries stand in functions, which the engine reads when they are called; the canvas's script
  * stands in a text, so that a mistake in it is told as the canvas's own.
  */
-export function renderCanvasDocument(
-  { boot, runtime, script, styles }: CanvasDocument,
-  theme: CanvasTheme['theme'],
-): string {
+export function renderCanvasDocument({ boot, runtime, script, styles }: CanvasDocument): string {
   const libraries = Object.entries(runtime.libraries).map(
     ([name, text]) => `${JSON.stringify(name)}: (module, exports, require) => {${text}\n}`,
   )
-  const rest = JSON.stringify({
-    boot: { ...boot, theme },
-    script,
-    styles: baseStyles(runtime.typeface) + styles,
-  })
+  const rest = JSON.stringify({ boot, script, styles: baseStyles(runtime.typeface) + styles })
   return `{${runtime.runtime}\ncanvasFrame.start({ ...${rest}, libraries: { ${libraries.join(', ')} } })}`
 }

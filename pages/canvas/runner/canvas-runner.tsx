@@ -1,5 +1,6 @@
 import { CircleAlert, TriangleAlert, X } from 'lucide-react'
 import { type ReactNode, useEffect, useRef, useState } from 'react'
+import { preloadCanvasRuntime } from '@/core/canvas-scripts'
 import { desktopBridge } from '@/core/desktop/bridge'
 import type { CanvasBundle } from '@/core/endpoints/canvases'
 import { isRecord } from '@/core/json-record'
@@ -10,28 +11,24 @@ import {
 } from '@/core/markup/canvas-selection'
 import { useAsyncValue } from '@/core/use-async-value'
 import { useLatest } from '@/core/use-latest'
-import { cn } from '@/ui/cn'
 import { IconButton } from '@/ui/icon-button'
 import { Spinner } from '@/ui/spinner'
-import { CANVAS_PROTOCOL, type CanvasBootRecord, CanvasNotification } from '../protocol/canvas-protocol'
+import {
+  CANVAS_NAVIGATION_NOTIFICATION,
+  CANVAS_PROTOCOL,
+  type CanvasBootRecord,
+  CanvasNotification,
+} from '../protocol/canvas-protocol'
 import { readCanvasTheme, watchCanvasTheme } from '../protocol/canvas-theme'
 import { linkOf, textOf } from '../protocol/foreign-values'
 import { type CanvasRpcHost, createCanvasRpcHost } from '../protocol/rpc-host'
-import {
-  buildCanvasDocument,
-  CANVAS_NAVIGATION_NOTIFICATION,
-  type CanvasRuntime,
-  loadCanvasRuntime,
-  preloadCanvasRuntime,
-  renderCanvasDocument,
-  resolveCanvasRuntime,
-} from './canvas-program'
+import { buildCanvasDocument, loadCanvasRuntime, renderCanvasDocument } from './canvas-program'
 import { CanvasBanners, type PushBanner, useCanvasBanners } from './canvas-banners'
 import { CanvasFrame } from './canvas-frame'
 import { CanvasStatusMessage } from './canvas-status-message'
-import { type LinkRequest, OpenLinkDialog } from './open-link-dialog'
+import { OpenLinkDialog } from './open-link-dialog'
 import { markCanvasPhase } from './phase-marks'
-import { type AskPrompt, createPromptQueue, limitRefusals } from './prompt-queue'
+import { type AskPrompt, createPromptQueue, limitRefusals, usePrompt } from './prompt-queue'
 
 const CANVAS_START_TIMEOUT_MS = 15_000
 
@@ -76,7 +73,6 @@ interface CanvasRunnerProps
   bundleError: boolean
   handlers: CanvasHandlerSet
   header?: ReactNode
-  className?: string
   children?: ReactNode
 }
 
@@ -91,7 +87,6 @@ export function CanvasRunner(props: CanvasRunnerProps) {
     editMode = false,
     editOverlay,
     header,
-    className,
     children,
   } = props
   const latest = useLatest(props)
@@ -101,7 +96,7 @@ export function CanvasRunner(props: CanvasRunnerProps) {
   const [isLate, setLate] = useState(false)
   const [errorText, setErrorText] = useState<string | null>(null)
   const [stopReason, setStopReason] = useState<string | null>(null)
-  const [link, setLink] = useState<LinkRequest | null>(null)
+  const [link, offerLink] = usePrompt<string, true>()
   const { banners, pushBanner } = useCanvasBanners()
   const [ask] = useState(() =>
     limitRefusals(createPromptQueue(), () =>
@@ -133,17 +128,7 @@ export function CanvasRunner(props: CanvasRunnerProps) {
         },
         'ui/open-link': async (params) => {
           const url = linkOf(isRecord(params) ? params.url : undefined)
-          const isWanted = await ask(
-            () =>
-              new Promise<boolean>((resolve) => {
-                const answer = (isWanted: boolean) => {
-                  setLink(null)
-                  resolve(isWanted)
-                }
-                setLink({ url, answer })
-              }),
-          )
-          if (isWanted) await openLink(url)
+          if (await ask(() => offerLink(url))) await openLink(url)
           return null
         },
       },
@@ -165,7 +150,7 @@ export function CanvasRunner(props: CanvasRunnerProps) {
       host.dispose()
       rpc.current = null
     }
-  }, [isRunning, pushBanner, ask, latest])
+  }, [isRunning, pushBanner, ask, offerLink, latest])
 
   const { editCommand, canAsk = true, askTitle } = props
   const lastSequence = useRef(-1)
@@ -192,7 +177,7 @@ export function CanvasRunner(props: CanvasRunnerProps) {
       ? "Couldn't load this canvas version."
       : stopReason
   return (
-    <div className={cn('flex min-h-0 flex-1 flex-col', className)}>
+    <div className="flex min-h-0 flex-1 flex-col">
       {header}
       <div className="relative min-h-0 flex-1 overflow-clip" data-canvas={canvasId} data-version={version}>
         {failure ? (
@@ -226,7 +211,7 @@ export function CanvasRunner(props: CanvasRunnerProps) {
         )}
       </div>
       {children}
-      <OpenLinkDialog canvasName={name} request={link} />
+      <OpenLinkDialog canvasName={name} prompt={link} />
     </div>
   )
 }
@@ -282,11 +267,22 @@ function useCanvasProgram(props: CanvasRunnerProps): { program: string | null; h
 
   const [load] = useState(() => async (bundle: CanvasBundle | null | undefined) => {
     if (!bundle) return null
-    markCanvasPhase(latest().canvasId, 'bundle-ready')
+    const { canvasId } = latest()
+    markCanvasPhase(canvasId, 'bundle-ready')
     if (!bundle.runtime_modules) return null
     const runtime = await loadCanvasRuntime(bundle.runtime_modules)
-    const program = programOf(latest(), bundle, runtime)
-    markCanvasPhase(latest().canvasId, 'srcdoc-built')
+    const { name, version, user, capabilities, storage, stamp } = latest()
+    const boot: CanvasBootRecord = {
+      protocol: CANVAS_PROTOCOL,
+      user,
+      artifact: { id: canvasId, name, version },
+      ...readCanvasTheme(),
+      capabilities,
+      storage,
+      stamp,
+    }
+    const program = renderCanvasDocument(buildCanvasDocument({ boot, runtime, bundle: bundle.bundle }))
+    markCanvasPhase(canvasId, 'srcdoc-built')
     return program
   })
   const { value: program = null, error } = useAsyncValue(bundle, load)
@@ -294,25 +290,6 @@ function useCanvasProgram(props: CanvasRunnerProps): { program: string | null; h
     if (error !== undefined) console.error('[canvas] the runtime did not load', error)
   }, [error])
   return { program, hasFailed: error !== undefined }
-}
-
-function programOf(props: CanvasRunnerProps, bundle: CanvasBundle, runtime: CanvasRuntime): string {
-  const { canvasId, name, version, user, capabilities, storage, stamp } = props
-  const colours = readCanvasTheme()
-  const built = buildCanvasDocument({
-    boot: {
-      protocol: CANVAS_PROTOCOL,
-      user,
-      artifact: { id: canvasId, name, version },
-      ...colours,
-      capabilities,
-      storage,
-      stamp,
-    },
-    runtime: resolveCanvasRuntime(bundle.runtime_modules, runtime),
-    bundle: bundle.bundle,
-  })
-  return renderCanvasDocument(built, colours.theme)
 }
 
 /** The canvas goes on behind it. */

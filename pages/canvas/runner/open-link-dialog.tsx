@@ -1,36 +1,32 @@
 import { ExternalLink } from 'lucide-react'
 import { Button } from '@/ui/button'
 import { Dialog } from '@/ui/dialog'
-import { usePromptArmed } from './prompt-queue'
-
-export interface LinkRequest {
-  url: string
-  answer: (isWanted: boolean) => void
-}
+import { type OpenPrompt, usePromptArmed } from './prompt-queue'
 
 interface OpenLinkDialogProps {
   canvasName: string
-  request: LinkRequest | null
+  /** The address. */
+  prompt: OpenPrompt<string, true> | null
 }
 
 /** Nothing leaves a canvas unseen: the whole address stands here before it opens. */
-export function OpenLinkDialog({ canvasName, request }: OpenLinkDialogProps) {
-  const isArmed = usePromptArmed(request)
+export function OpenLinkDialog({ canvasName, prompt }: OpenLinkDialogProps) {
+  const isArmed = usePromptArmed(prompt)
   return (
     <Dialog
-      open={request !== null}
-      onOpenChange={(isOpen) => !isOpen && request?.answer(false)}
+      open={prompt !== null}
+      onOpenChange={(isOpen) => !isOpen && prompt?.answer(null)}
       title="Open external link?"
       description={`${canvasName} wants to open:`}
       size="sm"
       footer={
         <>
-          <Button onClick={() => request?.answer(false)}>Cancel</Button>
+          <Button onClick={() => prompt?.answer(null)}>Cancel</Button>
           <Button
             variant="primary"
             icon={<ExternalLink />}
             disabled={!isArmed}
-            onClick={() => request?.answer(true)}
+            onClick={() => prompt?.answer(true)}
           >
             Open
           </Button>
@@ -38,7 +34,7 @@ export function OpenLinkDialog({ canvasName, request }: OpenLinkDialogProps) {
       }
     >
       <code className="block max-h-60 overflow-y-auto rounded-lg bg-surface-sunken px-3 py-2 font-mono text-sm break-all">
-        {request?.url}
+        {prompt?.request}
       </code>
     </Dialog>
   )

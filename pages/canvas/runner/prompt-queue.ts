@@ -1,4 +1,5 @@
-import { useEffect, useState } from 'react'
+import { useCallback, useEffect, useState } from 'react'
+import { untilTypingPauses } from '@/core/writing-place'
 
 export type AskPrompt = <Answer>(prompt: () => Promise<Answer>) => Promise<Answer>
 
@@ -36,6 +37,31 @@ export function limitRefusals(ask: AskPrompt, onTooMany: () => void): AskPrompt 
       if (refusals.length > MOST_REFUSALS) onTooMany()
       return answer
     })
+}
+
+/** A question that shows, with the way back to whoever asked it. */
+export interface OpenPrompt<Request, Answer> {
+  request: Request
+  answer: (answer: Answer | null) => void
+}
+
+/** A question that a dialog shows until it is answered. */
+export function usePrompt<Request, Answer>(): [
+  OpenPrompt<Request, Answer> | null,
+  (request: Request) => Promise<Answer | null>,
+] {
+  const [prompt, setPrompt] = useState<OpenPrompt<Request, Answer> | null>(null)
+  const open = useCallback(async (request: Request) => {
+    await untilTypingPauses()
+    return new Promise<Answer | null>((resolve) => {
+      const answer = (given: Answer | null) => {
+        setPrompt(null)
+        resolve(given)
+      }
+      setPrompt({ request, answer })
+    })
+  }, [])
+  return [prompt, open]
 }
 
 const PROMPT_ARM_DELAY_MS = 500
