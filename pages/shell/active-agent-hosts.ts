@@ -33,7 +33,10 @@ const agentHosts = createAtomStore<AgentHosts>(() => NO_AGENT_HOSTS)
 
 /** Unless it is, agents on people's own computers can't answer. It counts as online until the server has told. */
 export const useLocalAgentHostOnline = (): boolean =>
-  agentHosts(({ activeUserIds, hasLoaded }) => activeUserIds.length > 0 || !hasLoaded)
+  agentHosts(({ activeUserIds, hasLoaded }) => {
+    const hasActiveHost = activeUserIds.length > 0
+    return hasActiveHost || !hasLoaded
+  })
 
 /** Keeps in mind who of the workspace runs a desktop on which local agents can work. */
 export function useActiveAgentHosts(): void {

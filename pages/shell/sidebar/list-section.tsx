@@ -47,6 +47,7 @@ export function ListSection<Item extends { id: string }>({
   lead,
   children,
 }: ListSectionProps<Item>) {
+  const setShowAll = (showAll: boolean) => setSwitches({ open, showAll })
   const { isPending, isError, isFetching, refetch } = query
   const unreadIds = useUnreadAmong(items.map(({ id }) => id))
   const isShown = ({ id }: Item, index: number) =>
@@ -58,11 +59,7 @@ export function ListSection<Item extends { id: string }>({
         <RowList aria-label={`All ${name}`} className="flex flex-col gap-px">
           <MovingRows items={items.filter(isShown)}>{children}</MovingRows>
           {items.length > PREVIEW_COUNT && (
-            <ShowMoreToggle
-              expanded={showAll}
-              onToggle={() => setSwitches({ open, showAll: !showAll })}
-              className="gap-4 pl-4"
-            />
+            <ShowMoreToggle expanded={showAll} onToggle={() => setShowAll(!showAll)} className="gap-4 pl-4" />
           )}
         </RowList>
       )
