@@ -326,3 +326,22 @@ test('a direct message has its new name everywhere; who is refused one learns wh
   await page.getByRole('heading', { name: 'Lunch' }).first().waitFor()
   await expect.poll(() => page.getByTitle('Lunch', { exact: true }).count()).toBe(1)
 })
+
+test('what is written to a new agent on a worktree stays when its row is pressed, and begins anew for the next', async () => {
+  const page = await app.enter()
+  await page.getByTitle('Storefront').click()
+  const worktree = page.getByRole('region', { name: 'tax-2027' })
+  const begin = async () => {
+    await worktree.getByRole('button', { name: /tax-2027/ }).hover()
+    await worktree.getByRole('button', { name: 'New thread on worktree' }).click()
+    await worktree.getByTitle('New agent').waitFor()
+  }
+  await begin()
+  await composer(page).click()
+  await page.keyboard.type('Round down')
+  await worktree.getByTitle('New agent').click()
+  await page.getByRole('button', { name: 'Send message' }).hover()
+  expect(await composer(page).textContent()).toContain('Round down')
+  await begin()
+  await expect.poll(() => composer(page).textContent()).not.toContain('Round down')
+})

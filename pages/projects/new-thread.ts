@@ -6,10 +6,12 @@
 import type { NavigateFunction } from 'react-router'
 import { ArtifactPanelStore } from '@/chat/place/artifact-panel'
 import { artifactThreadKey } from '@/core/artifacts'
+import { authState } from '@/core/accounts/auth-state'
 import { threadsApi } from '@/core/endpoints/threads'
 import { sessionAgentType } from '@/core/git-sessions'
 import { projectThreadPath } from '@/core/paths'
 import type { AgentThread } from '@/core/records'
+import { discardDraft, newAgentDraftKey } from '@/core/stores/drafts'
 import { DEFAULT_THREAD_TITLE, NEW_THREAD_ID } from '@/core/threads'
 import { listCommittedThread } from '@/workspace/lists/project-threads'
 
@@ -45,6 +47,7 @@ export function sessionReuseThreadPath(
   return `${projectThreadPath(projectId, NEW_THREAD_ID)}?${query}`
 }
 
+/** Opens the page of a new agent, with nothing written yet. */
 export function openNewThreadReusingSession({
   projectId,
   reuseGitSessionId,
@@ -62,6 +65,7 @@ export function openNewThreadReusingSession({
     agentType: agentType ?? sessionAgentType(existingThreads, sessionId),
   }
   pending = projectId.trim() ? { projectId: projectId.trim(), ...reuse } : null
+  discardDraft(newAgentDraftKey(authState.getState().activeWorkspaceId, projectId))
   void navigate(sessionReuseThreadPath(projectId, reuse), { state: reuse })
 }
 

@@ -294,7 +294,7 @@ export function ConversationComposer({
         onSubmit={submit}
         isConnected={isReady || (isJoining && !saysJoining)}
         isConnecting={saysJoining}
-        isProcessing={isProcessing}
+        isProcessing={isProcessing && !isNew}
         onStop={canStop ? () => void stop() : undefined}
         isStopping={isStopping}
         contextUsage={contextUsage}

@@ -35,6 +35,8 @@ interface ConversationProps
   conversation: OpenConversation
   /** Names the text that is left unsent here; without it, that lives as long as the screen. */
   draftName?: string | null
+  /** Where that text is kept, if not under this name. */
+  draftKey?: string | null
   /** Answers whether the message went out. One that didn't comes back into the composer. */
   onSend: (text: string, files: File[]) => Promise<boolean>
   composer?: ComposerLook
@@ -48,6 +50,7 @@ interface ConversationProps
 export function Conversation({
   conversation,
   draftName = null,
+  draftKey = null,
   onSend,
   composer,
   isAmongPeople = false,
@@ -86,7 +89,7 @@ export function Conversation({
         ref={field}
         conversation={conversation}
         cut={cut}
-        draftKey={conversationDraftKey(userKeyOf(dbUser), activeWorkspaceId, draftName)}
+        draftKey={draftKey ?? conversationDraftKey(userKeyOf(dbUser), activeWorkspaceId, draftName)}
         edit={edit}
         onEditChange={setEdit}
         isAmongPeople={isAmongPeople}

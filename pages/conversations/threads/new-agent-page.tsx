@@ -1,33 +1,27 @@
-import { useEffect, useRef, useState } from 'react'
-import { NavigationType, useLocation, useNavigate, useNavigationType } from 'react-router'
+import { useEffect, useState } from 'react'
+import { useLocation, useNavigate } from 'react-router'
 import { artifactThreadKey } from '@/core/artifacts'
+import { useAuth } from '@/core/accounts/auth-provider'
 import { isDesktopApp } from '@/core/desktop/bridge'
 import { isRecord } from '@/core/json-record'
 import { messageOf } from '@/core/message-of'
 import { projectThreadPath } from '@/core/paths'
-import { joinTexts, keepUnsentText, newAgentDraftKey, usePersistedDraft } from '@/core/stores/drafts'
+import { discardDraft, keepUnsentText, newAgentDraftKey } from '@/core/stores/drafts'
 import { NEW_THREAD_ID } from '@/core/threads'
-import { useLatest } from '@/core/use-latest'
 import { useStillHere } from '@/core/use-still-here'
-import { useToldFailure } from '@/ui/tell-failure'
 import { syncGitProjectFiles } from '@/files/local-clone'
 import { readSessionReuseRequest, startProjectThread } from '@/projects/new-thread'
 import { projectVisual } from '@/workspace/project-visual'
 import { AgentAvatarToneContext } from '@/ui/mascot'
 import type { AgentLocation } from '@/chat/composer/agent-location'
-import { appendMessageSuffix, uploadChatAttachments } from '@/chat/media/attachments'
-import { ChatComposer, type ChatComposerProps } from '@/chat/composer/chat-composer'
 import { usePersistedModelType } from '@/chat/composer/model-type'
+import { Conversation } from '@/chat/conversation/conversation'
+import { useConversation } from '@/chat/conversation/use-conversation'
+import { userRow } from '@/chat/engine/outgoing-messages'
+import { appendMessageSuffix, uploadChatAttachments } from '@/chat/media/attachments'
 import { cacheUploadedFiles, createFilePreviewUrls, revokePreviewUrls } from '@/chat/media/upload-cache'
-import { ChatComposerDock } from '@/chat/composer/composer-dock'
-import { ConversationMessages } from '@/chat/conversation/conversation-messages'
-import { ErrorBanner } from '@/chat/conversation/conversation-notices'
-import { useConversationUser } from '@/chat/conversation/conversation-user'
 import { useArtifactSlot } from '../parts/use-artifact-slot'
 import { useChromeExecutorStatus } from '../parts/use-chrome-executor-status'
-import { useLasting } from '@/chat/conversation/use-lasting'
-import { userRow } from '@/chat/engine/outgoing-messages'
-import { useConversationEngine } from '@/chat/conversation/use-chat-engine'
 import { AgentThreadHeader } from './agent-thread-header'
 import { CanvasSelectionStrip } from './canvas-selection-strip'
 import { defaultBranchOf } from './git/git-session-target'
@@ -37,36 +31,28 @@ import { useThreadProject } from './thread-records'
 import { useCanvasSelection } from './use-canvas-selection'
 import { useLocalRepository } from './use-files-ahead'
 
-/** The text of the agent's first message: what was left, what another page has written, or nothing. */
-function useFirstDraft(projectId: string, draftKey: string | null) {
+/** What another page has written for the agent comes into the composer, once. */
+function usePrefill(draftKey: string | null): void {
   const navigate = useNavigate()
-  const { pathname, search, state, key: locationKey } = useLocation()
-  const [text, setText, clearText, failure] = usePersistedDraft(draftKey)
-  useToldFailure("Your text can't be kept here", failure)
-  const reuse = readSessionReuseRequest(projectId, new URLSearchParams(search), state)
-
-  const navigationType = useNavigationType()
-  const arrivedAt = useRef<string>(undefined)
+  const { pathname, search, state } = useLocation()
   useEffect(() => {
-    if (arrivedAt.current === locationKey) return
-    arrivedAt.current = locationKey
-    const prefill = isRecord(state) ? state.prefill : undefined
-    if (typeof prefill === 'string') {
-      setText(prefill)
-      const kept = reuse && { reuseGitSessionId: reuse.reuseGitSessionId, agentType: reuse.agentType }
-      void navigate(pathname + search, { replace: true, state: kept })
-    } else if (reuse && navigationType === NavigationType.Push) clearText() // Whoever reloads or comes back keeps the text.
-  })
-  return { text, setText, clearText, reuse }
+    const { prefill, ...kept } = isRecord(state) ? state : {}
+    if (typeof prefill !== 'string') return
+    discardDraft(draftKey)
+    keepUnsentText(draftKey, prefill)
+    void navigate(pathname + search, { replace: true, state: kept })
+  }, [draftKey, navigate, pathname, search, state])
 }
 
 /** An agent that doesn't exist yet: its first message makes it. */
 export function NewAgentPage({ projectId }: { projectId: string }) {
   const navigate = useNavigate()
-  const { companyId, currentUserId, currentUserName, orgUsers, resolveUserId } = useConversationUser()
+  const { search, state } = useLocation()
+  const { activeWorkspaceId: companyId } = useAuth()
   const project = useThreadProject(projectId)
   const draftKey = newAgentDraftKey(companyId, projectId)
-  const { text, setText, clearText, reuse } = useFirstDraft(projectId, draftKey)
+  usePrefill(draftKey)
+  const reuse = readSessionReuseRequest(projectId, new URLSearchParams(search), state)
   const [modelType, setModelType] = usePersistedModelType()
   const [chosenType, setChosenType] = useState<AgentLocation | null>(null)
   const agentType = chosenType ?? reuse?.agentType ?? 'cloud'
@@ -75,37 +61,34 @@ export function NewAgentPage({ projectId }: { projectId: string }) {
   useLocalRepository(project, agentType === 'local')
   useArtifactSlot(companyId, artifactThreadKey(projectId, NEW_THREAD_ID))
 
-  const engine = useConversationEngine({
+  const conversation = useConversation({
+    threadId: null,
+    projectId,
     sessionId: null,
+    isNew: true,
+    cacheName: `${projectId}/${NEW_THREAD_ID}`,
     workerId: 'main',
     workerName: AGENT_NAME,
-    currentUserId,
-    currentUserName,
-    enabled: false,
-    history: {
-      enabled: false,
-      loadKey: `${companyId}/${projectId}/${NEW_THREAD_ID}`,
-      cacheKey: null,
-      fetch: () => Promise.reject(new Error('A new agent has no history')),
-      resolveUserId,
-    },
   })
+  const { engine } = conversation
   const { setMessages, startProcessing, stopProcessing, setError } = engine.operations
-
-  const [isCreating, setIsCreating] = useState(false)
-  const isCreatingLong = useLasting(isCreating)
-  /** Refuses a second agent before the first one has redrawn the page. */
-  const isMaking = useRef(false)
   const stillHere = useStillHere()
-  const latestText = useLatest(text)
 
-  async function createAgent(written: string, files: File[]): Promise<boolean> {
+  const createAgent = async (written: string, files: File[]): Promise<boolean> => {
+    // One message makes one agent. The next waits in the composer until the thread is there.
+    if (!companyId || engine.getSnapshot().isProcessing) return false
+    if (!isReadyForAgents(project)) {
+      setError(NOT_READY)
+      return false
+    }
+    if (isDesktopApp() && agentType === 'local' && project?.file_system_type === 'git')
+      void syncGitProjectFiles({ workspaceId: companyId, projectId })
     const isStillHere = stillHere()
     const { selection } = canvas
     const { text, files: hiddenFiles } = canvas.embed(written)
     const previews = createFilePreviewUrls(files)
-    const writer = { workerId: 'main' as const, currentUserId, currentUserName }
-    const row = userRow(writer, { text, status: 'processing', media: previews })
+    const row = userRow(conversation, { text, status: 'processing', media: previews })
+    setError(null)
     setMessages((messages) => [...messages, row])
     startProcessing()
     try {
@@ -136,31 +119,6 @@ export function NewAgentPage({ projectId }: { projectId: string }) {
     }
   }
 
-  const submit: ChatComposerProps['onSubmit'] = (event, files, given) => {
-    event.preventDefault()
-    const written = given.trim()
-    if (!companyId || isMaking.current || (!written && files.length === 0)) return 'not taken'
-    if (!isReadyForAgents(project)) {
-      setError(NOT_READY)
-      return 'not taken'
-    }
-    if (isDesktopApp() && agentType === 'local' && project?.file_system_type === 'git')
-      void syncGitProjectFiles({ workspaceId: companyId, projectId })
-    isMaking.current = true
-    setIsCreating(true)
-    setError(null)
-    const making = createAgent(written, files)
-    clearText(making)
-    return making.then((isMade) => {
-      isMaking.current = false
-      if (isMade) return undefined
-      setIsCreating(false)
-      keepUnsentText(draftKey, written)
-      setText(joinTexts(written, latestText()))
-      return 'not taken'
-    })
-  }
-
   return (
     <div data-chat-composer-root className="relative flex min-h-0 flex-1 flex-col bg-surface-main">
       <AgentThreadHeader
@@ -174,42 +132,30 @@ export function NewAgentPage({ projectId }: { projectId: string }) {
           target={{ workspaceId: companyId, projectId, defaultBranch: defaultBranchOf(project) }}
         />
       )}
-      <ErrorBanner engine={engine} />
       <AgentAvatarToneContext value={project ? projectVisual(project).hueClass : undefined}>
-        <ConversationMessages
-          conversation={{ engine, threadId: null, orgUsers, currentUserId }}
+        <Conversation
+          conversation={conversation}
+          draftKey={draftKey}
+          onSend={createAgent}
           {...agentGreeting(null, project)}
-          onSuggestedPromptClick={setText}
-        />
-      </AgentAvatarToneContext>
-      <ChatComposerDock>
-        <ChatComposer
-          value={text}
-          onChange={setText}
-          onSubmit={submit}
-          isConnected
-          isConnecting={isCreatingLong}
-          placeholder="What should we do?"
-          orgUsers={orgUsers}
-          mentionProjectId={projectId}
-          focusKey={`${projectId}/${NEW_THREAD_ID}`}
-          enableSkillSuggestions
-          mentions={agentMentions(project, isChromeOnline)}
-          agentType={agentType}
-          onAgentTypeChange={isDesktopApp() ? setChosenType : undefined}
-          modelType={modelType}
-          onModelTypeChange={setModelType}
-          headerSlot={
-            canvas.selection && (
+          composer={{
+            placeholder: 'What should we do?',
+            focusKey: `${projectId}/${NEW_THREAD_ID}`,
+            mentions: agentMentions(project, isChromeOnline),
+            agentType,
+            onAgentTypeChange: isDesktopApp() ? setChosenType : undefined,
+            modelType,
+            onModelTypeChange: setModelType,
+            headerSlot: canvas.selection && (
               <CanvasSelectionStrip
                 selection={canvas.selection}
                 image={canvas.image}
                 onRemove={canvas.clear}
               />
-            )
-          }
+            ),
+          }}
         />
-      </ChatComposerDock>
+      </AgentAvatarToneContext>
     </div>
   )
 }

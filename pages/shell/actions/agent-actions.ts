@@ -20,8 +20,6 @@ import type { ShellNow } from './shell-now'
 
 const FAILURE = 'Failed to start agent'
 
-const beginDraft = (projectId: string) => discardDraft(newAgentDraftKey(shownWorkspaceId(), projectId))
-
 /** New agents, and the worktrees that they work in. */
 export function agentActions(shell: ShellNow) {
   /** The project in which an agent may be started now, or why there is none. */
@@ -39,7 +37,7 @@ export function agentActions(shell: ShellNow) {
   function openDraft(requested?: string): NewAgentOutcome {
     const projectId = projectForAgent(requested)
     if (typeof projectId !== 'string') return projectId
-    beginDraft(projectId)
+    discardDraft(newAgentDraftKey(shownWorkspaceId(), projectId))
     setSelectedProjectId(projectId)
     clearPendingSessionReuse(projectId)
     void shell().navigate(projectThreadPath(projectId, NEW_THREAD_ID))
@@ -90,7 +88,6 @@ export function agentActions(shell: ShellNow) {
     onCreateAgentOnWorktree: (projectId: string, reuseGitSessionId: string): void => {
       const { canSendMessages, navigate } = shell()
       if (!canSendMessages) return
-      beginDraft(projectId)
       setSelectedProjectId(projectId)
       openNewThreadReusingSession({
         projectId,
