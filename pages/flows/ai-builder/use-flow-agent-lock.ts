@@ -47,7 +47,7 @@ export function useFlowAgentLock(
           takeOver(flow)
           sharedFlow(flowId).begin(editedFlow(flow))
         }
-        useFlowBuilderStore.setState({ readOnly: false, hasDraftChanges: false })
+        useFlowBuilderStore.setState({ readOnly: false })
       },
       () => isCurrent() && fail()(FAILURE),
     )

@@ -157,17 +157,12 @@ export function sharedFlow(flowId: string): SharedFlow {
     },
     changed() {
       useFlowBuilderStore.setState({ isSaving: [...shared.values()].some((one) => one.isSaving()) })
-      if (flow.isSaving()) tell({ saveError: null, saveErrorDetails: [] })
-    },
-    saved(saved) {
-      const { graph, displayName, hasDraftChanges } = useFlowBuilderStore.getState()
-      const isNewest = graph === saved.graph && displayName === saved.displayName
       tell({
-        lastSavedAt: new Date().toISOString(),
-        hasDraftChanges: hasDraftChanges && !isNewest,
-        conflict: null,
+        hasDraftChanges: flow.unsaved() !== undefined,
+        ...(flow.isSaving() && { saveError: null, saveErrorDetails: [] }),
       })
     },
+    saved: () => tell({ lastSavedAt: new Date().toISOString(), conflict: null }),
     failed: (thrown, conflict) =>
       tell({
         conflict,
@@ -182,9 +177,7 @@ export function sharedFlow(flowId: string): SharedFlow {
 export const useFlowBuilderStore = createAtomStore<FlowBuilderStore>()((set, get) => {
   const markFlowDraft = () => {
     const { readOnly, flowId, displayName, graph } = get()
-    if (readOnly) return
-    set({ hasDraftChanges: true })
-    if (flowId !== null) sharedFlow(flowId).edit({ displayName, graph })
+    if (!readOnly && flowId !== null) sharedFlow(flowId).edit({ displayName, graph })
   }
 
   const edit = (change: (graph: FlowGraph) => FlowGraph, beside: Partial<FlowState> = {}) => {
@@ -275,7 +268,6 @@ export const useFlowBuilderStore = createAtomStore<FlowBuilderStore>()((set, get
         selectedNodeId: selectNodeId && findNode(opened, selectNodeId) ? selectNodeId : null,
         showPalette: false,
         picker: null,
-        hasDraftChanges: true,
       })
       markFlowDraft()
     },
@@ -314,12 +306,6 @@ export function reopenFlow(flowId: string): boolean {
 
 // While an agent works on the flow nothing is saved: what was edited until then goes out before.
 useFlowBuilderStore.subscribe(({ flowId, readOnly }, previous) => {
-  if (
-    readOnly &&
-    !previous.readOnly &&
-    previous.hasDraftChanges &&
-    flowId !== null &&
-    flowId === previous.flowId
-  )
-    void sharedFlow(flowId).flush()
+  const isLocked = readOnly && !previous.readOnly && flowId === previous.flowId
+  if (isLocked && flowId !== null) void sharedFlow(flowId).flush()
 })

@@ -37,9 +37,9 @@ export const editedFlow = ({ version }: FlowRecord): EditedFlow => ({
 interface FlowWatcher {
   /** Others have changed it. */
   joined: (flow: EditedFlow) => void
-  /** A save has begun, or another one has ended. */
+  /** There is something to save, a save has begun, or one has ended. */
   changed: () => void
-  saved: (flow: EditedFlow) => void
+  saved: () => void
   failed: (thrown: unknown, conflict: FlowConflict | null) => void
 }
 
@@ -222,7 +222,7 @@ export class SharedFlow {
     this.heardAt = Date.now()
     if (this.hasLeft && key !== null) writeStored('localStorage', key, null)
     this.hasLeft = false
-    this.watcher.saved(sent)
+    this.watcher.saved()
     void outdateFlow(this.id)
   }
 }

@@ -44,8 +44,8 @@ export function useOpenedFlow(flowId: string) {
 
   useEffect(
     () => () => {
-      const { hasDraftChanges, saveFlow, closePicker, reset } = useFlowBuilderStore.getState()
-      if (hasDraftChanges) void saveFlow()
+      const { closePicker, reset } = useFlowBuilderStore.getState()
+      void sharedFlow(flowId).flush()
       // It would put a step of the next flow behind one of this.
       closePicker()
       reset()
