@@ -9,6 +9,7 @@ import { queryClient } from '@/core/query/query-cache'
 import { queryKeys } from '@/core/query/query-keys'
 import { useCachedMutation } from '@/core/query/use-cached-mutation'
 import type { Topic } from '@/core/records'
+import { KeyedStore } from '@/core/stores/keyed-store'
 import { formatRelativeAge } from '@/core/time-text'
 import { Button } from '@/ui/button'
 import { cn } from '@/ui/cn'
@@ -17,7 +18,8 @@ import { IconButton } from '@/ui/icon-button'
 import { Menu, MenuItem, MenuSeparator } from '@/ui/menu'
 import { ListSkeleton } from '@/ui/skeleton'
 import { EmptyList } from '@/ui/states'
-import { AddWebhookDialog, EditWebhookDialog } from './webhook-dialogs'
+import { useKeptForm } from '../kept-form'
+import { AddWebhookDialog, EditWebhookDialog, NewAddressDialog } from './webhook-dialogs'
 import type { WebhookSettings } from './webhook-settings'
 
 type Target = Pick<Topic, 'id'>
@@ -27,7 +29,11 @@ interface WebhookUpdate {
   settings: Partial<WebhookSettings>
 }
 
+/** Addresses that were told once, until the user has seen them: also after a look at another page. */
+const newAddresses = new KeyedStore<string>()
+
 function useTopicWebhooks(target: Target) {
+  const { form: newAddress, setForm: setNewAddress } = useKeptForm(newAddresses, target.id)
   const queryFn = () => topicWebhooksApi.list(target)
   const { data, companyId, queryKey, ...query } = useWorkspaceQuery({
     queryKey: (company) => queryKeys.discuss.webhooks(company, target.id),
@@ -38,16 +44,19 @@ function useTopicWebhooks(target: Target) {
   return {
     ...query,
     webhooks: data ?? [],
+    newAddress,
+    forgetNewAddress: () => setNewAddress(undefined),
     /** As others have left it. */
     read: async (webhookId: string) =>
       (await queryClient.readAgain({ queryKey, queryFn })).find(({ id }) => id === webhookId),
     create: useCachedMutation({
       async mutationFn(settings: Omit<WebhookSettings, 'enabled'>) {
-        const created = await topicWebhooksApi.create(target, settings)
-        if (created.url) return created
-        throw new Error('The webhook was created, but its URL did not arrive. Delete it and add a new one.')
+        const { url } = await topicWebhooksApi.create(target, settings)
+        if (!url)
+          throw new Error('The webhook was created, but its URL did not arrive. Delete it and add a new one.')
+        setNewAddress(url)
       },
-      // Its address shows at once: nobody sees it again.
+      // Another one can be added before the list is there.
       onSettled: () => void readAgain(),
     }),
     update: useCachedMutation({
@@ -64,7 +73,8 @@ function useTopicWebhooks(target: Target) {
 const isPaused = ({ enabled }: TopicWebhook): boolean => enabled === false
 
 export function IncomingWebhooksSection({ target }: { target: Target }) {
-  const { webhooks, isLoading, read, create, update, remove } = useTopicWebhooks(target)
+  const { webhooks, newAddress, forgetNewAddress, isLoading, read, create, update, remove } =
+    useTopicWebhooks(target)
   const [isAdding, setIsAdding] = useState(false)
   const [edited, setEdited] = useState<TopicWebhook | null>(null)
   const [removed, setRemoved] = useState<TopicWebhook | null>(null)
@@ -112,18 +122,20 @@ export function IncomingWebhooksSection({ target }: { target: Target }) {
           {update.error.message}
         </p>
       )}
-      {isAdding && (
-        <AddWebhookDialog
-          isBusy={create.isPending}
-          error={create.error?.message}
-          url={create.data?.url}
-          onCreate={create.mutate}
-          onClose={() => {
-            setIsAdding(false)
-            // Nobody may see the address again.
-            create.reset()
-          }}
-        />
+      {newAddress ? (
+        <NewAddressDialog url={newAddress} onClose={forgetNewAddress} />
+      ) : (
+        isAdding && (
+          <AddWebhookDialog
+            isBusy={create.isPending}
+            error={create.error?.message}
+            onCreate={(settings) => create.mutate(settings, { onSuccess: () => setIsAdding(false) })}
+            onClose={() => {
+              setIsAdding(false)
+              create.reset()
+            }}
+          />
+        )
       )}
       {edited && (
         <EditWebhookDialog

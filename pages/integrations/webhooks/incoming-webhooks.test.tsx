@@ -40,6 +40,19 @@ it('shows a new address at once and only once, however late the list is', async 
   expect(document.body.textContent).not.toContain(URL_ONCE)
 })
 
+it('still shows a new address to whoever has left while the webhook was made', async () => {
+  playBackend({ 'POST /topics/T/webhooks': { id: 'w', name: 'Build', url: URL_ONCE } })
+  show()
+  fireEvent.click(await screen.findByRole('button', { name: 'Add webhook' }))
+  fireEvent.change(screen.getByLabelText('Name'), { target: { value: 'Build' } })
+  fireEvent.click(screen.getByRole('button', { name: 'Create webhook' }))
+  cleanup()
+  show()
+  await screen.findByText(URL_ONCE)
+  fireEvent.click(screen.getByRole('button', { name: 'Done' }))
+  expect(screen.queryByRole('dialog')).toBeNull()
+})
+
 it('says so when a webhook was made but its address did not arrive', async () => {
   playBackend({ 'POST /topics/T/webhooks': { id: 'w', name: 'Build' } })
   show()

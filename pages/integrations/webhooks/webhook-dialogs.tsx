@@ -16,15 +16,11 @@ interface AddWebhookDialogProps {
   isBusy: boolean
   error: string | undefined
   onClose: () => void
-  /** Of the new webhook, once it is there. */
-  url: string | undefined
   onCreate: (settings: Omit<WebhookSettings, 'enabled'>) => void
 }
 
-/** Ends with the new address, which shows this once. */
-export function AddWebhookDialog({ url, onCreate, onClose, ...state }: AddWebhookDialogProps) {
+export function AddWebhookDialog({ onCreate, ...state }: AddWebhookDialogProps) {
   const [settings, setSettings] = useState(webhookSettingsOf)
-  if (url) return <NewAddressDialog url={url} onClose={onClose} />
   return (
     <FormDialog
       {...state}
@@ -37,7 +33,6 @@ export function AddWebhookDialog({ url, onCreate, onClose, ...state }: AddWebhoo
         const { enabled: _isAlwaysOn, ...wanted } = trimmedSettings(settings)
         onCreate(wanted)
       }}
-      onClose={onClose}
     >
       <WebhookSettingsFields
         settings={settings}
@@ -48,7 +43,7 @@ export function AddWebhookDialog({ url, onCreate, onClose, ...state }: AddWebhoo
   )
 }
 
-const NewAddressDialog = ({ url, onClose }: { url: string; onClose: () => void }) => (
+export const NewAddressDialog = ({ url, onClose }: { url: string; onClose: () => void }) => (
   <Dialog
     open
     onOpenChange={onClose}
