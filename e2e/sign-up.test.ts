@@ -41,6 +41,8 @@ it('creates an account with a code that comes by mail', async () => {
 
   const code = page.getByLabel('Verification code')
   await code.waitFor()
+  await page.reload()
+  await page.getByText('We sent a 6-digit code to kim@acme.example').waitFor()
   await page.keyboard.type('0a0 0-0001')
   expect(await code.inputValue()).toBe('000000')
   await page.keyboard.press('Enter')

@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react'
-import { Link, useNavigate, useSearchParams } from 'react-router'
+import { Link, useLocation, useNavigate, useSearchParams } from 'react-router'
 import { useAuth } from '@/core/accounts/auth-provider'
 import { completeSignupWithCredentials } from '@/core/accounts/sign-in'
 import { trackEvent } from '@/core/analytics'
@@ -23,6 +23,12 @@ export function Register() {
   return isAuthenticated && !isAdding ? <SignedInAlready /> : <SignUpForm isAdding={isAdding} />
 }
 
+/** Lies in the page's place in the history while the code is awaited: a reload finds it again. */
+interface PendingSignUp {
+  id: string
+  email: string
+}
+
 function SignUpForm({ isAdding }: { isAdding: boolean }) {
   const { isAuthenticated } = useAuth()
   const enterAccount = useEnterAccount()
@@ -32,9 +38,13 @@ function SignUpForm({ isAdding }: { isAdding: boolean }) {
   const givenEmail = query.get('email')?.trim() ?? ''
   const isLocked = Boolean(invite && givenEmail)
 
-  const [step, setStep] = useState<'email' | 'otp' | 'details'>('email')
-  const [email, setEmail] = useState(givenEmail)
-  const [pendingId, setPendingId] = useState('')
+  const { search, state } = useLocation()
+  const pending = state as PendingSignUp | null
+  const setPending = (state: PendingSignUp | null) =>
+    void navigate({ search }, { replace: true, flushSync: true, state })
+  const [isVerified, setVerified] = useState(false)
+  const step = !pending ? 'email' : isVerified ? 'details' : 'otp'
+  const [email, setEmail] = useState(pending?.email ?? givenEmail)
   const [isKnown, setKnown] = useState(false)
 
   const loginUrl = (address: string) =>
@@ -52,12 +62,16 @@ function SignUpForm({ isAdding }: { isAdding: boolean }) {
 
   const createAccount = async ({ firstName, lastName, password }: PersonDetails) => {
     const about = { method: 'password', has_invite: Boolean(invite) } as const
-    const result = await completeSignupWithCredentials(pendingId, firstName, lastName, password, email).catch(
-      (error: unknown) => {
-        trackEvent('signup_failed', { ...about, error: messageOf(error, 'unknown') })
-        throw error
-      },
-    )
+    const result = await completeSignupWithCredentials(
+      pending!.id,
+      firstName,
+      lastName,
+      password,
+      email,
+    ).catch((error: unknown) => {
+      trackEvent('signup_failed', { ...about, error: messageOf(error, 'unknown') })
+      throw error
+    })
     trackEvent('signup_succeeded', about)
     trackSignUp({ method: 'password' })
     await enterAccount(result, 'password', email)
@@ -93,22 +107,19 @@ function SignUpForm({ isAdding }: { isAdding: boolean }) {
             isKnown={isKnown}
             onLogIn={() => void navigate(loginUrl(email), { replace: true })}
             onKnown={setKnown}
-            onSent={(id) => {
-              setPendingId(id)
-              setStep('otp')
-            }}
+            onSent={(id) => setPending({ id, email })}
           />
         )}
-        {step === 'otp' && (
+        {pending && !isVerified && (
           <CodeStep
             email={email}
-            pendingId={pendingId}
+            pendingId={pending.id}
             onKnown={() => {
               setKnown(true)
-              setStep('email')
+              setPending(null)
             }}
-            onVerified={() => setStep('details')}
-            onChangeEmail={isLocked ? undefined : () => setStep('email')}
+            onVerified={() => setVerified(true)}
+            onChangeEmail={isLocked ? undefined : () => setPending(null)}
           />
         )}
         {step === 'details' && <DetailsStep email={email} onCreate={createAccount} />}
