@@ -30,7 +30,6 @@ function Panel() {
     sessionId: 'session',
     cacheName: 'thread/T',
     workerId: 'flow-ai',
-    workerName: 'Orvel',
     requireSessionReadyToSend: true,
     hiddenPrefix: ABOUT,
   })

@@ -1,7 +1,7 @@
 /**
  * A conversation, wherever people and agents talk: on a page of its own or in a panel. Its use:
  *
- *   const conversation = useConversation({ threadId, projectId, sessionId, workerId: 'main', workerName: 'Orvel', cacheName })
+ *   const conversation = useConversation({ threadId, projectId, sessionId, workerId: 'main', cacheName })
  *   const send = (text: string, files: File[]) => sendConversationMessage(conversation, { text, files, invokesAgent: true })
  *   <Conversation conversation={conversation} onSend={send} composer={{ placeholder: 'Reply…' }} />
  *

@@ -28,7 +28,13 @@ export interface OpenConversation extends Writer {
 
 interface ConversationOptions extends Omit<
   ChatEngineOptions,
-  'currentUserId' | 'currentUserName' | 'history' | 'readState' | 'resolveThreadId' | 'toolCallProjectId'
+  | 'workerName'
+  | 'currentUserId'
+  | 'currentUserName'
+  | 'history'
+  | 'readState'
+  | 'resolveThreadId'
+  | 'toolCallProjectId'
 > {
   /** The thread, channel or direct message; none until its record is known. */
   threadId: string | null
@@ -57,6 +63,7 @@ export function useConversation(options: ConversationOptions): OpenConversation 
   const { companyId, currentUserId, currentUserName, orgUsers, resolveUserId } = useConversationUser()
   const engine = useConversationEngine({
     ...engineOptions,
+    workerName: 'Orvel',
     currentUserId,
     currentUserName,
     history: {

@@ -51,7 +51,6 @@ export function DmPage({ dmId }: { dmId: string }) {
     sessionId,
     cacheName: `dm/${dmId}`,
     workerId: 'dm',
-    workerName: 'Orvel',
     requireSessionReadyToSend: true,
     analyticsSurface: 'dm',
     timeoutMs: 120_000,

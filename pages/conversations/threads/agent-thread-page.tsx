@@ -38,7 +38,7 @@ import { CanvasSelectionStrip } from './canvas-selection-strip'
 import { defaultBranchOf, type GitSessionTarget } from './git/git-session-target'
 import { ThreadGit } from './git/thread-git'
 import { useGitSession } from './git/use-git-session'
-import { AGENT_NAME, agentGreeting, agentMentions, NOT_READY, isReadyForAgents } from './project-rules'
+import { agentGreeting, agentMentions, NOT_READY, isReadyForAgents } from './project-rules'
 import { useAgentThread, useThreadProject } from './thread-records'
 import { useCanvasSelection } from './use-canvas-selection'
 import { useLocalAgentWake } from './use-local-agent-wake'
@@ -77,7 +77,6 @@ export function AgentThreadPage({ projectId, threadId }: { projectId: string; th
     sessionId,
     cacheName: `${projectId}/${threadId}`,
     workerId: 'main',
-    workerName: AGENT_NAME,
     analyticsSurface: 'agent_thread',
     resolveRunThreadId: () => threadId,
     onRunStart: (threadId) => setThreadRunning(threadId, true),

@@ -26,7 +26,7 @@ import { AgentThreadHeader } from './agent-thread-header'
 import { CanvasSelectionStrip } from './canvas-selection-strip'
 import { defaultBranchOf } from './git/git-session-target'
 import { WorktreePullRequest } from './git/worktree-pull-request'
-import { AGENT_NAME, agentGreeting, agentMentions, isReadyForAgents, NOT_READY } from './project-rules'
+import { agentGreeting, agentMentions, isReadyForAgents, NOT_READY } from './project-rules'
 import { useThreadProject } from './thread-records'
 import { useCanvasSelection } from './use-canvas-selection'
 import { useLocalRepository } from './use-files-ahead'
@@ -68,7 +68,6 @@ export function NewAgentPage({ projectId }: { projectId: string }) {
     isNew: true,
     cacheName: `${projectId}/${NEW_THREAD_ID}`,
     workerId: 'main',
-    workerName: AGENT_NAME,
   })
   const { engine } = conversation
   const { setMessages, startProcessing, stopProcessing, setError } = engine.operations

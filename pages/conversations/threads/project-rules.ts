@@ -5,8 +5,6 @@ import type { Project } from '@/core/records'
 import { isProjectReady } from '@/core/project-readiness'
 import { isPlaceholderThreadTitle, threadDisplayTitle } from '@/core/threads'
 
-export const AGENT_NAME = 'Orvel'
-
 export const NOT_READY =
   'Project is still preparing. Wait for the repository clone to finish, then try again.'
 

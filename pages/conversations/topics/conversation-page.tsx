@@ -101,7 +101,6 @@ export function ConversationPage({ kind, id }: ConversationPageProps) {
     sessionId,
     cacheName: `${kind}/${id}`,
     workerId: 'thread',
-    workerName: 'Orvel',
     requireSessionReadyToSend: true,
     analyticsSurface: 'topic',
     timeoutMs: 120_000,

@@ -122,7 +122,6 @@ function BuildingConversation({ flowId, thread: found, onBegin }: BuildingConver
     onInitialMessageConsumed: () => setFirstMessage(null),
     cacheName: thread ? `thread/${thread.id}` : `flow/${flowId}`,
     workerId: 'flow-ai',
-    workerName: 'Orvel',
     requireSessionReadyToSend: true,
     hiddenPrefix: `<<flow:${flowId}>> `,
   })

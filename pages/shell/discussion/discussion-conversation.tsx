@@ -21,7 +21,6 @@ export function DiscussionConversation({ discussion }: { discussion: MessageDisc
     sessionId,
     cacheName: `thread/${threadId}`,
     workerId: 'discussion',
-    workerName: 'Orvel',
     requireSessionReadyToSend: true,
     analyticsSurface: 'topic',
   })
