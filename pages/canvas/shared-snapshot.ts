@@ -2,12 +2,12 @@
 import type { CanvasStorageScope, SharedCanvasSnapshot } from '@/core/endpoints/canvases'
 import { isRecord } from '@/core/json-record'
 import { lookUp } from '@/core/look-up'
-import { formatDateTime } from '@/core/time-text'
 import { errorStatus } from '@/core/api/errors'
 import { errorCodeOf, MAX_ACTION_ARGS_CHARS } from './host/canvas-actions'
 import { type BootCapability, CanvasRpcError } from './protocol/canvas-protocol'
 import { jsonWithin, textOf } from './protocol/foreign-values'
 import type { CanvasHandlerSet } from './runner/canvas-runner'
+import { formatShareTime } from './sharing/share-expiry'
 
 const LINK_ERRORS: Readonly<Record<string, string>> = {
   share_expired: 'This link has expired. Ask the owner for a new one.',
@@ -33,8 +33,6 @@ const SNAPSHOT_ERROR_CODES: readonly (string | undefined)[] = [
   'rate_limited',
   'unknown_action',
 ]
-
-export const formatSnapshotTime = (time: string): string => formatDateTime(time) || time
 
 /** The same text for the same value, in whatever order its members stand. */
 export const snapshotArgsKey = (value: unknown): string =>
@@ -88,7 +86,7 @@ export function createSnapshotHandlers({ snapshot, capabilities }: SharedCanvasS
       }
       if (!told.has(key) && !isCapturedWith(captured.args, args)) {
         told.add(key)
-        const time = formatSnapshotTime(capturedAt)
+        const time = formatShareTime(capturedAt)
         pushBanner('info', `Filters aren't live in a shared snapshot. Showing the data captured ${time}.`)
       }
       return captured.data

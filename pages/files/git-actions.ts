@@ -10,6 +10,11 @@ interface SessionRef {
   sessionId: string
 }
 
+/** A file or folder of the session's worktree. */
+interface SessionPath extends SessionRef {
+  path: string
+}
+
 interface DirectoryEntry {
   /** Relative to the root; may end with "/". */
   path: string
@@ -29,15 +34,11 @@ async function send(projectId: string, action: GitAction, failure: string): Prom
   return answer.result
 }
 
-interface SessionAction {
-  action: GitActionName
-  payload?: Record<string, unknown>
-}
-
 async function sendForSession(
   { projectId, sessionId }: SessionRef,
-  { action, payload }: SessionAction,
+  action: GitActionName,
   failure: string,
+  payload?: Record<string, unknown>,
 ): Promise<Result> {
   if (!projectId || !sessionId) throw new Error('Project and session are required')
   return send(projectId, { action, session_id: sessionId, ...(payload && { payload }) }, failure)
@@ -54,9 +55,9 @@ export async function readSessionFile({
   path,
   revision,
   ...session
-}: SessionRef & { path: string; revision?: string }): Promise<SessionFile> {
-  const payload = revision?.trim() ? { path, revision } : { path }
-  const file = await sendForSession(session, { action: 'read_file', payload }, 'Failed to read file')
+}: SessionPath & { revision?: string }): Promise<SessionFile> {
+  const wanted = { path, ...(revision?.trim() && { revision }) }
+  const file = await sendForSession(session, 'read_file', 'Failed to read file', wanted)
   if (!file) throw new Error('Empty file response')
   return { ...(file as Partial<SessionFile>), content: textOf(file.content) ?? '' }
 }
@@ -64,17 +65,13 @@ export async function readSessionFile({
 export async function writeSessionFile({
   path,
   content,
-  encoding = 'text',
   ...session
-}: SessionRef & { path: string; content: string; encoding?: 'text' | 'base64' }): Promise<
-  Record<string, unknown>
-> {
-  const payload = { path, content, encoding }
-  return (await sendForSession(session, { action: 'write_file', payload }, 'Failed to write file')) ?? {}
+}: SessionPath & { content: string }): Promise<void> {
+  await sendForSession(session, 'write_file', 'Failed to write file', { path, content, encoding: 'text' })
 }
 
 export async function getSessionDirtyDiff(session: SessionRef): Promise<GitDirtyDiff> {
-  const diff = await sendForSession(session, { action: 'dirty_diff' }, 'Failed to load dirty diff')
+  const diff = await sendForSession(session, 'dirty_diff', 'Failed to load dirty diff')
   const { name_status, diff_stat, diff_patch, head_branch, changed_files_count } = (diff ??
     {}) as Partial<GitDirtyDiff>
   return {
@@ -86,38 +83,25 @@ export async function getSessionDirtyDiff(session: SessionRef): Promise<GitDirty
   }
 }
 
-export async function restoreSessionPath({
-  path: named,
-  ...session
-}: SessionRef & { path: string }): Promise<void> {
-  const path = required(named.trim())
-  await sendForSession(session, { action: 'restore_path', payload: { path } }, `Failed to restore ${path}`)
+export async function restoreSessionPath(file: SessionPath): Promise<void> {
+  const path = required(file.path.trim())
+  await sendForSession(file, 'restore_path', `Failed to restore ${path}`, { path })
 }
 
-export async function createSessionFolder({
-  path: named,
-  ...session
-}: SessionRef & { path: string }): Promise<void> {
-  const path = required(entryPath(named))
-  await sendForSession(
-    session,
-    { action: 'create_folder', payload: { path } },
-    `Failed to create folder ${path}`,
-  )
+export async function createSessionFolder(folder: SessionPath): Promise<void> {
+  const path = required(entryPath(folder.path))
+  await sendForSession(folder, 'create_folder', `Failed to create folder ${path}`, { path })
 }
 
-export async function deleteSessionPath({
-  path: named,
-  ...session
-}: SessionRef & { path: string }): Promise<void> {
-  const path = required(entryPath(named))
-  await sendForSession(session, { action: 'delete_path', payload: { path } }, `Failed to delete ${path}`)
+export async function deleteSessionPath(entry: SessionPath): Promise<void> {
+  const path = required(entryPath(entry.path))
+  await sendForSession(entry, 'delete_path', `Failed to delete ${path}`, { path })
 }
 
 export async function moveSessionPath(move: SessionRef & { from: string; to: string }): Promise<void> {
   const from = required(entryPath(move.from), 'from and to are required')
   const to = required(entryPath(move.to), 'from and to are required')
-  await sendForSession(move, { action: 'move_path', payload: { from, to } }, `Failed to move ${from} → ${to}`)
+  await sendForSession(move, 'move_path', `Failed to move ${from} → ${to}`, { from, to })
 }
 
 const entriesOf = (result: Result): DirectoryEntry[] =>
@@ -127,8 +111,7 @@ export async function listSessionDirectory({
   path = '',
   ...session
 }: SessionRef & { path?: string }): Promise<DirectoryEntry[]> {
-  const list = { action: 'list_directory', payload: { path } } as const
-  return entriesOf(await sendForSession(session, list, 'Failed to list directory'))
+  return entriesOf(await sendForSession(session, 'list_directory', 'Failed to list directory', { path }))
 }
 
 export async function listMainDirectory({
@@ -145,16 +128,15 @@ export async function listMainDirectory({
 
 /** What has changed in the worktree, by path. */
 export async function getSessionFileStatuses(session: SessionRef): Promise<Record<string, unknown>> {
-  const result = await sendForSession(session, { action: 'file_statuses' }, 'Failed to load file statuses')
+  const result = await sendForSession(session, 'file_statuses', 'Failed to load file statuses')
   return (result?.statuses as Record<string, unknown> | undefined) ?? {}
 }
 
 /** Commits all that the worktree holds, in the backend's own words without a message. */
 export async function commitSession(session: SessionRef, message = ''): Promise<void> {
-  const payload = message ? { payload: { message } } : {}
-  await sendForSession(session, { action: 'commit', ...payload }, 'Failed to commit changes')
+  await sendForSession(session, 'commit', 'Failed to commit changes', message ? { message } : undefined)
 }
 
 export async function pushSession(session: SessionRef): Promise<void> {
-  await sendForSession(session, { action: 'push' }, 'Failed to push changes')
+  await sendForSession(session, 'push', 'Failed to push changes')
 }

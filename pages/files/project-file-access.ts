@@ -247,8 +247,7 @@ export async function saveProjectFile({
     }
 
   if (sessionId) {
-    const request = { projectId, sessionId, path, content, encoding: 'text' } as const
-    await sendFrom(place, () => writeSessionFile(request))
+    await sendFrom(place, () => writeSessionFile({ projectId, sessionId, path, content }))
     return
   }
   if (isGit)

@@ -6,73 +6,46 @@ export const DESKTOP_WORKTREE_NOTICE =
 export const WORKTREE_NOT_FOUND_TEXT = 'Worktree not found on this computer.'
 export const WORKTREE_FILES_UNAVAILABLE_TEXT = 'Worktree files are not available.'
 
-type Input<Flag extends keyof ProjectReadinessInput> = Pick<ProjectReadinessInput, Flag>
 type FileSource = 'none' | 'local' | 'cloud'
 
-export function projectFileSource({
-  isGitProject,
-  provisioningStatus,
-  isDesktop,
-  localSyncStatus,
-}: Input<'isGitProject' | 'provisioningStatus' | 'isDesktop' | 'localSyncStatus'>): FileSource {
-  if (!isGitProject || !isProvisioned(provisioningStatus)) return 'none'
-  return isDesktop && localSyncStatus === 'ready' ? 'local' : 'cloud'
+export function projectFileSource(project: ProjectReadinessInput): FileSource {
+  if (!project.isGitProject || !isProvisioned(project.provisioningStatus)) return 'none'
+  return project.isDesktop && project.localSyncStatus === 'ready' ? 'local' : 'cloud'
 }
 
 export const isLocalFileSource = (source: FileSource): boolean => source === 'local'
 
-export function showLocalSyncStatus({
-  isDesktopGit = false,
-  isCloudWorktree,
-  localSyncStatus,
-  requireEmptyTree,
-  fileTreeEmpty,
-}: Input<
-  'isDesktopGit' | 'isCloudWorktree' | 'localSyncStatus' | 'requireEmptyTree' | 'fileTreeEmpty'
->): boolean {
+export function showLocalSyncStatus(project: ProjectReadinessInput): boolean {
+  const { isDesktopGit = false, isCloudWorktree, localSyncStatus } = project
   const isUnfinished = localSyncStatus === 'syncing' || localSyncStatus === 'error'
-  const hasFilesInstead = requireEmptyTree && fileTreeEmpty === false
+  const hasFilesInstead = project.requireEmptyTree && project.fileTreeEmpty === false
   return isDesktopGit && !isCloudWorktree && isUnfinished && !hasFilesInstead
 }
 
-export const showWorktreeFilesLoading = ({
-  viewingWorktree = false,
-  isLoadingFiles = false,
-  fileTreeEmpty = false,
-  hasPendingUploads,
-}: Input<'viewingWorktree' | 'isLoadingFiles' | 'fileTreeEmpty' | 'hasPendingUploads'>): boolean =>
-  viewingWorktree && isLoadingFiles && fileTreeEmpty && !hasPendingUploads
+/** What shows in place of a worktree's files: one of the next three at most. */
+const isWorktreeBare = ({ viewingWorktree, fileTreeEmpty, hasPendingUploads }: ProjectReadinessInput) =>
+  Boolean(viewingWorktree && fileTreeEmpty && !hasPendingUploads)
 
-export const showWorktreeFilesEmpty = ({
-  viewingWorktree = false,
-  isLoadingFiles,
-  fileTreeEmpty = false,
-  hasLoadError,
-  hasPendingUploads,
-}: Input<
-  'viewingWorktree' | 'isLoadingFiles' | 'fileTreeEmpty' | 'hasLoadError' | 'hasPendingUploads'
->): boolean => viewingWorktree && !isLoadingFiles && fileTreeEmpty && !hasLoadError && !hasPendingUploads
+export const showWorktreeFilesLoading = (files: ProjectReadinessInput): boolean =>
+  isWorktreeBare(files) && Boolean(files.isLoadingFiles)
 
-export const showWorktreeFilesError = ({
-  viewingWorktree = false,
-  hasLoadError = false,
-  isLoadingFiles,
-}: Input<'viewingWorktree' | 'hasLoadError' | 'isLoadingFiles'>): boolean =>
-  viewingWorktree && hasLoadError && !isLoadingFiles
+export const showWorktreeFilesEmpty = (files: ProjectReadinessInput): boolean =>
+  isWorktreeBare(files) && !files.isLoadingFiles && !files.hasLoadError
+
+export const showWorktreeFilesError = (files: ProjectReadinessInput): boolean =>
+  Boolean(files.viewingWorktree && files.hasLoadError && !files.isLoadingFiles)
 
 /** The worktree lives on the desktop of another computer. */
-export const isLocalWorktreeUnlistable = ({
-  agentType,
-  canListLocal,
-}: Input<'agentType' | 'canListLocal'>): boolean => agentType === 'local' && !canListLocal
+export const isLocalWorktreeUnlistable = ({ agentType, canListLocal }: ProjectReadinessInput): boolean =>
+  agentType === 'local' && !canListLocal
 
 /** How often its files are looked for: one in the cloud takes a while to appear. */
-export function worktreeLookupAttempts(worktree: Input<'agentType' | 'canListLocal'>): number {
+export function worktreeLookupAttempts(worktree: ProjectReadinessInput): number {
   if (isLocalWorktreeUnlistable(worktree)) return 1
   return worktree.agentType === 'local' ? 3 : 12
 }
 
-interface ModificationInput extends Input<'viewingWorktree' | 'isCloudWorktree' | 'isGitProject'> {
+interface ModificationInput extends ProjectReadinessInput {
   projectId: string | null | undefined
   isUploading?: boolean
   isMutating?: boolean

@@ -1,48 +1,57 @@
 import type { BackgroundSelection } from '@host/bridge-records'
 import { Ban, ImagePlus, Sparkles } from 'lucide-react'
-import { type ReactNode, useEffect, useRef } from 'react'
+import { type ReactNode, useEffect, useRef, useState } from 'react'
 import { cn } from '@/ui/cn'
 import { Dialog } from '@/ui/dialog'
 import { FailureNote } from '@/ui/states'
 import { ControlButton } from '../room/control-button'
 import { useJamBackgroundEffects } from './background-effects'
 import { backgroundPresetGroups } from './background-presets'
+import { prewarmBackgroundSegmenter } from './background-processor'
 import { backgroundSelectionKey, NO_BACKGROUND } from './background-selection'
 import type { CustomBackgroundImage } from './custom-backgrounds'
 
 export function JamBackgroundsButton() {
-  const { isSupported, selection, openDialog } = useJamBackgroundEffects()
+  const { isSupported, selection } = useJamBackgroundEffects()
+  const [isOpen, setOpen] = useState(false)
   const isOn = isSupported && selection.kind !== 'none'
   return (
-    <ControlButton
-      icon={<Sparkles />}
-      label="Backgrounds"
-      tooltip={
-        isSupported ? 'Backgrounds & effects' : "Backgrounds and effects aren't supported in this browser"
-      }
-      tone={isOn ? 'active' : 'neutral'}
-      aria-pressed={isOn}
-      disabled={!isSupported}
-      onClick={openDialog}
-    />
+    <>
+      <ControlButton
+        icon={<Sparkles />}
+        label="Backgrounds"
+        tooltip={
+          isSupported ? 'Backgrounds & effects' : "Backgrounds and effects aren't supported in this browser"
+        }
+        tone={isOn ? 'active' : 'neutral'}
+        aria-pressed={isOn}
+        disabled={!isSupported}
+        onClick={() => {
+          setOpen(true)
+          void prewarmBackgroundSegmenter()
+        }}
+      />
+      <JamBackgroundEffectsDialog open={isOpen} onOpenChange={setOpen} />
+    </>
   )
 }
 
-export function JamBackgroundEffectsDialog() {
-  const { isDialogOpen, closeDialog } = useJamBackgroundEffects()
-  return (
-    <Dialog
-      open={isDialogOpen}
-      onOpenChange={(open) => !open && closeDialog()}
-      title="Backgrounds and effects"
-      description="Choose how you appear to others on this call."
-      size="xl"
-      focusesFields={false}
-    >
-      <Choices />
-    </Dialog>
-  )
+interface JamBackgroundEffectsDialogProps {
+  open: boolean
+  onOpenChange: (open: boolean) => void
 }
+
+const JamBackgroundEffectsDialog = (opening: JamBackgroundEffectsDialogProps) => (
+  <Dialog
+    {...opening}
+    title="Backgrounds and effects"
+    description="Choose how you appear to others on this call."
+    size="xl"
+    focusesFields={false}
+  >
+    <Choices />
+  </Dialog>
+)
 
 function Choices() {
   const { selection, setSelection, error, customImages, addCustomImage } = useJamBackgroundEffects()

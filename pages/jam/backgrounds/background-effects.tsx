@@ -7,7 +7,6 @@ import { wait } from '@/core/wait'
 import {
   applyBackground,
   isBackgroundSupported,
-  prewarmBackgroundSegmenter,
   releasePicture,
   selectionToProcessorOptions,
 } from './background-processor'
@@ -24,9 +23,6 @@ interface BackgroundEffects {
   isSupported: boolean
   selection: BackgroundSelection
   setSelection: (selection: BackgroundSelection) => void
-  isDialogOpen: boolean
-  openDialog: () => void
-  closeDialog: () => void
   error: string | null
   localVideoTrack: LocalVideoTrack | undefined
   customImages: readonly CustomBackgroundImage[]
@@ -44,7 +40,6 @@ export const useJamBackgroundEffects = (): BackgroundEffects =>
 export function JamBackgroundEffectsProvider({ children }: { children: ReactNode }) {
   const [isSupported] = useState(isBackgroundSupported)
   const [selection, select] = useState(loadBackgroundSelection)
-  const [isDialogOpen, setDialogOpen] = useState(false)
   const [customImages, setCustomImages] = useState<readonly CustomBackgroundImage[]>([])
   const { cameraTrack, isCameraEnabled } = useLocalParticipant()
   // The track outlasts a camera that is switched off, and takes no effect until it is on again.
@@ -69,27 +64,12 @@ export function JamBackgroundEffectsProvider({ children }: { children: ReactNode
       isSupported,
       selection,
       setSelection,
-      isDialogOpen,
-      openDialog: () => {
-        setDialogOpen(true)
-        if (isSupported) void prewarmBackgroundSegmenter()
-      },
-      closeDialog: () => setDialogOpen(false),
       error,
       localVideoTrack,
       customImages,
       addCustomImage,
     }),
-    [
-      isSupported,
-      selection,
-      setSelection,
-      isDialogOpen,
-      error,
-      localVideoTrack,
-      customImages,
-      addCustomImage,
-    ],
+    [isSupported, selection, setSelection, error, localVideoTrack, customImages, addCustomImage],
   )
   return <BackgroundEffectsContext value={value}>{children}</BackgroundEffectsContext>
 }

@@ -1,9 +1,9 @@
 import { createContext, type ReactNode, useEffect, useMemo, useState } from 'react'
 import { jamsApi } from '@/core/endpoints/jams'
-import { readStored, writeStored } from '@/core/page-storage'
 import { useProvided } from '@/core/provided'
 import { useCompanyEvents } from '@/core/realtime/company-events'
 import { useAsyncValue } from '@/core/use-async-value'
+import { useStoredSwitch } from '@/core/use-stored-switch'
 import { type CaptionLine, joinCaptions, toCaptionLine } from './caption-lines'
 import { useJamDirectory } from './participant-directory'
 
@@ -33,22 +33,19 @@ interface JamCaptionsProviderProps {
 }
 
 export function JamCaptionsProvider({ jamId, companyId, children }: JamCaptionsProviderProps) {
-  const [enabled, setEnabled] = useState(() => readStored('localStorage', STORAGE_KEY) === '1')
+  const [enabled, setEnabled] = useStoredSwitch(STORAGE_KEY)
   const lines = useCaptionLines(jamId, companyId, enabled)
   const directory = useJamDirectory()
   const value = useMemo<Captions>(
     () => ({
       enabled,
-      setEnabled: (enabled) => {
-        writeStored('localStorage', STORAGE_KEY, enabled ? '1' : '0')
-        setEnabled(enabled)
-      },
+      setEnabled,
       lines: lines.map((line) => ({
         ...line,
         speaker: directory.get(line.userId)?.name || line.fallbackName || line.userId,
       })),
     }),
-    [enabled, lines, directory],
+    [enabled, setEnabled, lines, directory],
   )
   return <CaptionsContext value={value}>{children}</CaptionsContext>
 }

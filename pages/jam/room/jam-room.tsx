@@ -10,7 +10,6 @@ import { useDarkWindow } from '@/core/theme/theme-mode'
 import { useLatest } from '@/core/use-latest'
 import { cn } from '@/ui/cn'
 import { JamBackgroundEffectsProvider } from '../backgrounds/background-effects'
-import { JamBackgroundEffectsDialog } from '../backgrounds/background-effects-dialog'
 import { JamDesktopMiniSync } from '../pip/desktop-mini-sync'
 import { JamCallHeader } from './call-header'
 import { JamCaptionsProvider } from './captions'
@@ -153,7 +152,6 @@ export function JamRoom({
                     <JamEnableAudioButton />
                   </JamReactionsProvider>
                 </JamNoiseSuppressionProvider>
-                <JamBackgroundEffectsDialog />
               </JamBackgroundEffectsProvider>
             </JamSelfViewProvider>
           </LiveKitRoom>

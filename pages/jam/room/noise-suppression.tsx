@@ -2,8 +2,8 @@ import { useLocalParticipant } from '@livekit/components-react'
 import { LocalAudioTrack } from 'livekit-client'
 import { createContext, type ReactNode, useEffect, useMemo, useRef, useState } from 'react'
 import { useInterval } from '@/core/clock'
-import { readStored, writeStored } from '@/core/page-storage'
 import { useProvided } from '@/core/provided'
+import { useStoredSwitch } from '@/core/use-stored-switch'
 import type { JamNoiseSuppressionProcessor } from './noise-suppression-processor'
 
 const STORAGE_KEY = 'lk-jam-noise-suppression-enabled'
@@ -30,7 +30,7 @@ const isSupported = 'AudioWorkletNode' in globalThis && 'AudioContext' in global
 
 /** Runs the user's microphone through the noise suppression while they want it. */
 export function JamNoiseSuppressionProvider({ children }: { children: ReactNode }) {
-  const [enabled, setEnabled] = useState(() => readStored('localStorage', STORAGE_KEY) === '1')
+  const [enabled, setEnabled] = useStoredSwitch(STORAGE_KEY)
   const { microphoneTrack } = useLocalParticipant()
   const track = microphoneTrack?.track instanceof LocalAudioTrack ? microphoneTrack.track : undefined
   const { error, getLevel } = useProcessor(track, enabled && isSupported)
@@ -43,14 +43,11 @@ export function JamNoiseSuppressionProvider({ children }: { children: ReactNode 
     () => ({
       isSupported,
       enabled,
-      setEnabled: (enabled) => {
-        writeStored('localStorage', STORAGE_KEY, enabled ? '1' : '0')
-        setEnabled(enabled)
-      },
+      setEnabled,
       error,
       suppressionLevel: isMeasured ? suppressionLevel : 0,
     }),
-    [enabled, error, isMeasured, suppressionLevel],
+    [enabled, setEnabled, error, isMeasured, suppressionLevel],
   )
   return <NoiseSuppressionContext value={value}>{children}</NoiseSuppressionContext>
 }

@@ -1,22 +1,15 @@
 import { Check, Copy, X } from 'lucide-react'
-import { useState } from 'react'
-import { readStored, writeStored } from '@/core/page-storage'
+import { useStoredSwitch } from '@/core/use-stored-switch'
 import { Button } from '@/ui/button'
 import { IconButton } from '@/ui/icon-button'
 import { Input } from '@/ui/input'
 import { useCopied } from '@/ui/use-copied'
 
-const dismissalKey = (jamId: string) => `orvel_jam_invite_dismissed:${jamId}`
-
 /** Offers the call's link to whoever has started it, until they put it away. */
 export function JamShareLinkCard({ jamId, shareUrl }: { jamId: string; shareUrl: string }) {
-  const [isDismissed, setDismissed] = useState(() => readStored('localStorage', dismissalKey(jamId)) === '1')
+  const [isDismissed, setDismissed] = useStoredSwitch(`orvel_jam_invite_dismissed:${jamId}`)
   const [isCopied, copy] = useCopied()
   if (isDismissed) return null
-  const dismiss = () => {
-    writeStored('localStorage', dismissalKey(jamId), '1')
-    setDismissed(true)
-  }
   return (
     <section
       aria-label="Share this jam"
@@ -24,7 +17,12 @@ export function JamShareLinkCard({ jamId, shareUrl }: { jamId: string; shareUrl:
     >
       <h2 className="font-semibold">Share this jam</h2>
       <p className="mt-0.5 text-sm text-muted-foreground">Anyone with the link can ask to join.</p>
-      <IconButton label="Dismiss" size="sm" className="absolute top-3 right-3" onClick={dismiss}>
+      <IconButton
+        label="Dismiss"
+        size="sm"
+        className="absolute top-3 right-3"
+        onClick={() => setDismissed(true)}
+      >
         <X />
       </IconButton>
       <div className="mt-3 flex items-center gap-2 [&>div]:min-w-0 [&>div]:flex-1">
