@@ -60,7 +60,7 @@ const lastWords = (trace: readonly AgentTraceStep[]): string | undefined =>
     .map(({ content }) => content?.trim())
     .findLast(Boolean)
 
-const Section = ({ title, children }: { title: string; children: ReactNode }) => (
+export const Section = ({ title, children }: { title: string; children: ReactNode }) => (
   <section className="flex flex-col gap-1">
     <h3 className="text-sm font-medium text-muted-foreground">{title}</h3>
     {children}

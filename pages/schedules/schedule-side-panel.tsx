@@ -1,5 +1,5 @@
 import { ArrowUpRight, ChevronLeft } from 'lucide-react'
-import { type ReactNode, useEffect, useRef } from 'react'
+import { useEffect, useRef } from 'react'
 import { Link } from 'react-router'
 import {
   clearScheduleRunSelection,
@@ -20,7 +20,7 @@ import { Skeleton } from '@/ui/skeleton'
 import { FailureNote, LoadingNote } from '@/ui/states'
 import { formatScheduleTime, scheduleName } from './schedule-run'
 import { ScheduleRunList, useScheduleRuns } from './schedule-run-list'
-import { ScheduleRunTraceView } from './schedule-run-trace-view'
+import { ScheduleRunTraceView, Section } from './schedule-run-trace-view'
 
 interface ScheduleSidePanelProps {
   scheduleId: string
@@ -100,13 +100,6 @@ function SelectedRun({ scheduleId, runId }: { scheduleId: string; runId: string 
   if (single.isError) return <FailureNote>Could not load run.</FailureNote>
   return <LoadingNote>Loading run…</LoadingNote>
 }
-
-const Section = ({ title, children }: { title: string; children: ReactNode }) => (
-  <section className="flex flex-col gap-1.5">
-    <h3 className="text-sm font-medium text-muted-foreground">{title}</h3>
-    {children}
-  </section>
-)
 
 function ScheduleDetails({ schedule, timing }: { schedule: Schedule; timing: string | undefined }) {
   const { id, enabled, project_name, last_run_at, next_run_at, message, description } = schedule

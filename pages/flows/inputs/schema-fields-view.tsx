@@ -1,6 +1,6 @@
 import { useMemo, useState } from 'react'
 import { Button } from '@/ui/button'
-import { SchemaFieldHeader } from './schema-type-badge'
+import { type SchemaProperty, schemaTypeLabel } from '../graph/schema-fields'
 import { type SchemaRow, schemaRows } from './schema-rows'
 
 interface SchemaFieldsViewProps {
@@ -48,4 +48,20 @@ export const NoFields = ({ children }: { children: string }) => (
   <p className="rounded-lg border border-dashed border-border-strong px-3 py-2.5 text-sm text-muted-foreground">
     {children}
   </p>
+)
+
+const SchemaTypeBadge = ({ schema }: { schema: unknown }) => (
+  <span className="shrink-0 rounded border border-border px-1 font-mono text-2xs text-muted-foreground">
+    {schemaTypeLabel(schema)}
+  </span>
+)
+
+type SchemaFieldHeaderProps = Pick<SchemaProperty, 'name' | 'schema' | 'required'>
+
+export const SchemaFieldHeader = ({ name, schema, required }: SchemaFieldHeaderProps) => (
+  <span className="flex min-w-0 flex-wrap items-baseline gap-x-2 gap-y-0.5">
+    <span className="min-w-0 font-mono text-sm wrap-anywhere">{name}</span>
+    <SchemaTypeBadge schema={schema} />
+    {required && <span className="text-2xs font-medium text-muted-foreground uppercase">required</span>}
+  </span>
 )

@@ -20,6 +20,7 @@ const NO_BREAK_SPACE = '\u00A0'
 /** What the field needs of the component that shows it. Read when it is needed. */
 interface TemplateEditorContext {
   isReadOnly: boolean
+  isMultiline: boolean
   getGraph: () => FlowGraph
   onEdit: (template: string) => void
 }
@@ -31,7 +32,6 @@ export class TemplateEditor {
   readonly #listening = new AbortController()
   /** What the field has shown or reported last. */
   #template = ''
-  #isMultiline = false
   /** Moves with the text around it. */
   #caret: Range | null = null
 
@@ -68,12 +68,12 @@ export class TemplateEditor {
   }
 
   /** Shows what comes from elsewhere. What the field itself reported is left alone, and the caret with it. */
-  load(template: string, isMultiline: boolean): boolean {
-    if (template === this.#template && isMultiline === this.#isMultiline) return false
+  load(template: string): boolean {
+    if (template === this.#template) return false
+    const { getGraph, isMultiline } = this.#context()
     this.#template = template
-    this.#isMultiline = isMultiline
     this.#caret = null
-    renderTemplateIntoEditor(this.element, template, this.#context().getGraph(), isMultiline)
+    renderTemplateIntoEditor(this.element, template, getGraph(), isMultiline)
     if (this.element === document.activeElement) this.focus()
     this.#history.reset()
     return true
@@ -136,7 +136,7 @@ export class TemplateEditor {
       this.travel(inputType === 'historyRedo')
     } else if (inputType === 'insertParagraph' || inputType === 'insertLineBreak') {
       event.preventDefault()
-      if (this.#isMultiline) this.insertText('\n')
+      if (this.#context().isMultiline) this.insertText('\n')
     } else if (!event.isComposing) this.#history.begin()
   }
 
@@ -169,7 +169,7 @@ export class TemplateEditor {
 
   insertText(text: string): void {
     this.saveCaret()
-    this.#edit(() => this.#insert(textNodes(text, this.#isMultiline)))
+    this.#edit(() => this.#insert(textNodes(text, this.#context().isMultiline)))
   }
 
   /** Puts a value in the place of what was typed to find it. */

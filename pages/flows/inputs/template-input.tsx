@@ -60,7 +60,6 @@ export function TemplateInput({
   const listId = useId()
   const element = useRef<HTMLDivElement>(null)
   const editor = useRef<TemplateEditor>(null)
-  const [isEmpty, setEmpty] = useState(value === '')
   const [query, setQuery] = useState<string>()
   const [dismissed, setDismissed] = useState<string>()
   const [activeRow, setActiveRow] = useState(0)
@@ -79,10 +78,7 @@ export function TemplateInput({
     isMultiline: multiline,
     isReadOnly,
     getGraph: () => useFlowBuilderStore.getState().graph,
-    onEdit(template: string) {
-      setEmpty(template === '')
-      onChange(template)
-    },
+    onEdit: onChange,
   })
   useLayoutEffect(() => {
     const made = new TemplateEditor(element.current!, getContext)
@@ -90,10 +86,8 @@ export function TemplateInput({
     return () => made.dispose()
   }, [getContext])
   useLayoutEffect(() => {
-    if (!editor.current!.load(value, multiline)) return
-    setEmpty(value === '')
-    setChip(undefined)
-  }, [value, multiline])
+    if (editor.current!.load(value)) setChip(undefined)
+  }, [value])
 
   const closeList = () => setQuery(undefined)
 
@@ -201,7 +195,7 @@ export function TemplateInput({
               style={multiline ? { minHeight: `${rows * 1.25 + 0.75}rem` } : undefined}
               className={cn('template-field', compact && 'template-field-compact')}
             />
-            {isEmpty && placeholder && (
+            {value === '' && placeholder && (
               <span
                 aria-hidden
                 className={cn(

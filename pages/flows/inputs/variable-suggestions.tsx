@@ -1,7 +1,6 @@
 import { Popover as Primitive } from 'radix-ui'
 import { useLayoutEffect, useRef } from 'react'
 import { cn } from '@/ui/cn'
-import { MatchHighlight } from '../variables/match-highlight'
 import type { VariableSuggestion } from '../variables/variable-catalog'
 import { VariableSourceIcon, variableSourceStyle } from '../variables/variable-source'
 
@@ -123,6 +122,19 @@ function SuggestionRow({
         </span>
         {kind && <span className="shrink-0 text-2xs text-muted-foreground uppercase">{kind}</span>}
       </div>
+    </>
+  )
+}
+
+/** Shows where a text holds what was looked for. */
+function MatchHighlight({ text, match }: { text: string; match: VariableSuggestion['match'] }) {
+  if (!match) return text
+  const [start, end] = match
+  return (
+    <>
+      {text.slice(0, start)}
+      <span className="font-semibold text-primary">{text.slice(start, end)}</span>
+      {text.slice(end)}
     </>
   )
 }
