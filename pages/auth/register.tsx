@@ -40,8 +40,7 @@ function SignUpForm({ isAdding }: { isAdding: boolean }) {
 
   const { search, state } = useLocation()
   const pending = state as PendingSignUp | null
-  const setPending = (state: PendingSignUp | null) =>
-    void navigate({ search }, { replace: true, flushSync: true, state })
+  const setPending = (state: PendingSignUp | null) => void navigate({ search }, { replace: true, state })
   const [isVerified, setVerified] = useState(false)
   const step = !pending ? 'email' : isVerified ? 'details' : 'otp'
   const [email, setEmail] = useState(pending?.email ?? givenEmail)

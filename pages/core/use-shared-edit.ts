@@ -1,6 +1,6 @@
 import { useMemo, useState } from 'react'
 import { deepEqual } from './deep-equal'
-import { messageOf } from './message-of'
+import { useCachedMutation } from './query/use-cached-mutation'
 import { joinChoice } from './shared-edit'
 
 /** What somebody makes of a member of a record. */
@@ -166,20 +166,14 @@ export function useSharedForm<Value extends object>({
   ...options
 }: SharedFormOptions<Value>) {
   const edit = useSharedEdit(options)
-  const [isBusy, setIsBusy] = useState(false)
-  const [error, setError] = useState<string>()
-  const submit = async () => {
-    setIsBusy(true)
-    setError(undefined)
-    try {
+  const { isPending, failure, mutate } = useCachedMutation({
+    async mutationFn() {
       if (await edit.save()) onSaved?.()
-    } catch (failure) {
-      onFailure?.(failure)
-      setError(messageOf(failure, unexplained))
-    }
-    setIsBusy(false)
-  }
-  return { ...edit, isBusy, error, submit }
+    },
+    unexplained,
+    ...(onFailure && { onError: onFailure }),
+  })
+  return { ...edit, isBusy: isPending, error: failure, submit: mutate }
 }
 
 const NONE: readonly string[] = []

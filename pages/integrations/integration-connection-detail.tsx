@@ -302,7 +302,7 @@ function NameForm({ label, read, onSave }: NameFormProps) {
     <form
       onSubmit={(event) => {
         event.preventDefault()
-        if (!isBusy && hasChanges) void submit()
+        if (!isBusy && hasChanges) submit()
       }}
       className="flex flex-col gap-1.5"
     >

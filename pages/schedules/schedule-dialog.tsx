@@ -114,7 +114,7 @@ function OpenScheduleDialog({
   const submit = (event: FormEvent) => {
     event.preventDefault()
     if (step === 'task' && isTaskComplete) setStep('timing')
-    if (step === 'timing' && canSave && !isSaving) void edit.submit()
+    if (step === 'timing' && canSave && !isSaving) edit.submit()
   }
   const textOf = (name: keyof Draft, value: unknown): string => {
     if (name === 'timing') return describeTiming(value as ScheduleTiming)

@@ -107,7 +107,7 @@ function Editing({ slug }: { slug: string | undefined }) {
           icon={<Save />}
           busy={skill.isBusy}
           disabled={!hasChanges}
-          onClick={() => void skill.submit()}
+          onClick={() => skill.submit()}
         >
           Save changes
         </Button>

@@ -35,7 +35,10 @@ async function open() {
     texts: () => Object.fromEntries(value().files.map(({ path, content }) => [path, content])),
     change: (path: string, content: string | null) =>
       act(() => value().change({ [path]: content === null ? undefined : { path, content } })),
-    save: () => act(() => value().submit()),
+    save: async () => {
+      act(() => value().submit())
+      await waitFor(() => expect(value().isBusy).toBe(false))
+    },
     unmount,
   }
 }
@@ -52,12 +55,11 @@ test('what is typed while a save runs stays, and is still to be saved', async ()
   })
   change('SKILL.md', 'two')
   change('notes.md', null)
-  let saving: Promise<void> | undefined
-  act(() => void (saving = skill().submit()))
+  await act(async () => skill().submit())
   // Back to what the service had: by the end of the save, that is a change.
   change('SKILL.md', 'one')
   arrive()
-  await act(() => saving)
+  await waitFor(() => expect(skill().isBusy).toBe(false))
   expect(stored).toEqual({ 'SKILL.md': 'two' })
   expect(texts()).toEqual({ 'SKILL.md': 'one' })
   expect(skill().unsavedNames).toEqual(['SKILL.md'])
@@ -76,7 +78,7 @@ test('what was saved stays, whatever an older reading brings', async () => {
   vi.spyOn(workspaceSkillsApi, 'update').mockResolvedValue({ slug: 'custom/a', name: 'a' })
   act(() => void queryClient.invalidateQueries())
   change('SKILL.md', 'two')
-  await act(async () => void skill().submit())
+  await act(async () => skill().submit())
   await act(async () => answer(before))
   expect(texts()['SKILL.md']).toBe('two')
 })

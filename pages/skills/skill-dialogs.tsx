@@ -4,9 +4,9 @@ import { useNavigate } from 'react-router'
 import { useAuth } from '@/core/accounts/auth-provider'
 import { trackEvent } from '@/core/analytics'
 import { type NewSkill, workspaceSkillsApi } from '@/core/endpoints/skills'
-import { messageOf } from '@/core/message-of'
 import { outdate } from '@/core/query/other-windows'
 import { queryKeys } from '@/core/query/query-keys'
+import { useCachedMutation } from '@/core/query/use-cached-mutation'
 import type { WorkspaceSkill } from '@/core/records'
 import { skillDetailPath } from '@/core/skill-paths'
 import { useStillHere } from '@/core/use-still-here'
@@ -27,26 +27,20 @@ function useNewSkill({ add, unexplained, onAdded }: NewSkillOptions) {
   const { activeWorkspaceId } = useAuth()
   const navigate = useNavigate()
   const stillHere = useStillHere()
-  const [isBusy, setIsBusy] = useState(false)
-  const [error, setError] = useState<string>()
-  const submit = async ({ name, category, ...others }: NewSkill & { category: string }) => {
-    const skill = { ...others, name: name.trim(), ...(category.trim() && { category: category.trim() }) }
-    if (!skill.name) return setError('Name is required')
-    if (skill.description === '') return setError('Description is required')
-    const isStillHere = stillHere()
-    setError(undefined)
-    setIsBusy(true)
-    try {
+  const { isPending, failure, mutate } = useCachedMutation({
+    async mutationFn({ name, category, ...others }: NewSkill & { category: string }) {
+      const skill = { ...others, name: name.trim(), ...(category.trim() && { category: category.trim() }) }
+      if (!skill.name) throw new Error('Name is required')
+      if (skill.description === '') throw new Error('Description is required')
+      const isStillHere = stillHere()
       const added = await add(skill)
       await outdate(queryKeys.skills.list(activeWorkspaceId))
       onAdded(added)
       if (isStillHere()) void navigate(skillDetailPath(added.slug))
-    } catch (failure) {
-      setError(messageOf(failure, unexplained))
-    }
-    return setIsBusy(false)
-  }
-  return { isBusy, error, submit }
+    },
+    unexplained,
+  })
+  return { isBusy: isPending, error: failure, submit: mutate }
 }
 
 interface NameFieldsProps {
@@ -111,7 +105,7 @@ export function CreateSkillDialog({ open, onOpenChange, existingSkills }: Create
       submitIcon={<Plus />}
       isBusy={isBusy}
       error={error}
-      onSubmit={() => void submit({ ...form, description: form.description.trim() })}
+      onSubmit={() => submit({ ...form, description: form.description.trim() })}
       onClose={() => onOpenChange(false)}
     >
       <NameFields
@@ -174,7 +168,7 @@ function ForkForm({ skill, onClose, existingSkills }: ForkSkillDialogProps & { s
       submitIcon={<GitFork />}
       isBusy={isBusy}
       error={error}
-      onSubmit={() => void submit({ name, category })}
+      onSubmit={() => submit({ name, category })}
       onClose={onClose}
     >
       <NameFields

@@ -1,6 +1,7 @@
 import { Effect } from 'effect'
 import { useCallback, useMemo, useState } from 'react'
 import { runApi } from '../api/fetch'
+import { messageOf } from '../message-of'
 import { useLatest } from '../use-latest'
 import { toError, type Work } from './query-engine'
 
@@ -25,6 +26,8 @@ export interface MutationOptions<Data, Variables, Context> {
     variables: Variables,
     context: Context | undefined,
   ) => unknown
+  /** What to say of a failure that doesn't explain itself. */
+  unexplained?: string
 }
 
 /** Callbacks of one call: called after those of the options, not awaited. */
@@ -90,10 +93,13 @@ export function useCachedMutation<Data, Variables = void, Context = undefined>(
     [mutateAsync],
   )
   const reset = useCallback(() => setState(IDLE), [])
+  const { unexplained = '' } = options
 
   return useMemo(
     () => ({
       ...state,
+      /** What went wrong, for the user. */
+      failure: state.error ? messageOf(state.error, unexplained) : undefined,
       mutate,
       mutateAsync,
       reset,
@@ -102,6 +108,6 @@ export function useCachedMutation<Data, Variables = void, Context = undefined>(
       isSuccess: state.status === 'success',
       isError: state.status === 'error',
     }),
-    [state, mutate, mutateAsync, reset],
+    [state, unexplained, mutate, mutateAsync, reset],
   )
 }

@@ -1,6 +1,6 @@
 /** Lets somebody say that a Slack user is theirs. */
 import { Check } from 'lucide-react'
-import { type ReactNode, useState } from 'react'
+import type { ReactNode } from 'react'
 import { Link, useParams } from 'react-router'
 import { messageOf } from '@/core/message-of'
 import { ROUTES } from '@/core/paths'
@@ -12,21 +12,7 @@ import { useSlackLink } from './use-slack'
 export function SlackLink() {
   const { token = '' } = useParams()
   const { data: link, error, isLoading, confirm } = useSlackLink(token)
-  const [step, setStep] = useState<'idle' | 'saving' | 'done'>('idle')
-  const [failure, setFailure] = useState<string | null>(null)
-  const isDone = step === 'done'
-
-  const connect = async () => {
-    setStep('saving')
-    setFailure(null)
-    try {
-      await confirm()
-      setStep('done')
-    } catch (thrown) {
-      setFailure(messageOf(thrown, 'Failed to connect Slack account'))
-      setStep('idle')
-    }
-  }
+  const { isPending, isSuccess: isDone, failure, mutate } = confirm
   const body = (): ReactNode => {
     if (isLoading) return <Spinner className="text-muted-foreground" />
     if (isDone) {
@@ -76,7 +62,7 @@ export function SlackLink() {
             {isDone ? 'Close' : 'Cancel'}
           </Link>
           {link && !isDone && (
-            <Button variant="primary" busy={step === 'saving'} onClick={() => void connect()}>
+            <Button variant="primary" busy={isPending} onClick={() => mutate()}>
               Connect
             </Button>
           )}

@@ -5,6 +5,7 @@ import { openInSystemBrowser } from '@/core/desktop/system-browser'
 import { slackApi } from '@/core/endpoints/slack'
 import { outdate } from '@/core/query/other-windows'
 import { queryKeys } from '@/core/query/query-keys'
+import { useCachedMutation } from '@/core/query/use-cached-mutation'
 import { useCachedQuery } from '@/core/query/use-cached-query'
 
 export function useSlack() {
@@ -46,5 +47,9 @@ export function useSlackLink(token: string) {
     queryFn: () => slackApi.getLink(token),
     enabled: token !== '',
   })
-  return { ...link, confirm: () => slackApi.confirmLink(token) }
+  const confirm = useCachedMutation({
+    mutationFn: () => slackApi.confirmLink(token),
+    unexplained: 'Failed to connect Slack account',
+  })
+  return { ...link, confirm }
 }

@@ -98,7 +98,7 @@ export function EditWebhookDialog({ webhook, read, onSave, onClose }: EditWebhoo
       error={error}
       canSubmit={value.name.trim() !== '' && hasChanges}
       validates
-      onSubmit={() => void submit()}
+      onSubmit={() => submit()}
       onClose={onClose}
     >
       <ChangedElsewhereNotes

@@ -1,7 +1,6 @@
 import { Activity, TriangleAlert, Wrench } from 'lucide-react'
-import { useState } from 'react'
 import { type AuditPipelineStatus, auditLogsApi } from '@/core/endpoints/usage-logs'
-import { messageOf } from '@/core/message-of'
+import { useCachedMutation } from '@/core/query/use-cached-mutation'
 import { Button } from '@/ui/button'
 import { Spinner } from '@/ui/spinner'
 import { EmptyState } from '@/ui/states'
@@ -23,8 +22,11 @@ export function AuditPipelineBanner({
   hasResults,
   onRepairComplete,
 }: AuditPipelineBannerProps) {
-  const [isRepairing, setIsRepairing] = useState(false)
-  const [failure, setFailure] = useState<string>()
+  const repair = useCachedMutation({
+    mutationFn: auditLogsApi.repair,
+    onSuccess: onRepairComplete,
+    unexplained: 'Failed to repair audit log index.',
+  })
 
   if (!status)
     return (
@@ -47,17 +49,6 @@ export function AuditPipelineBanner({
       )
     )
 
-  const repair = async () => {
-    setIsRepairing(true)
-    setFailure(undefined)
-    try {
-      await auditLogsApi.repair()
-      onRepairComplete()
-    } catch (error) {
-      setFailure(messageOf(error, 'Failed to repair audit log index.'))
-    }
-    setIsRepairing(false)
-  }
   return (
     <div role="alert" className="flex items-start gap-3 rounded-lg border border-danger/30 bg-danger/5 p-4">
       <TriangleAlert className="mt-0.5 text-danger" />
@@ -66,11 +57,11 @@ export function AuditPipelineBanner({
         <p className="wrap-anywhere">
           {status.problem ?? 'OpenSearch is not reachable; events are being lost.'}
         </p>
-        {failure && <p className="mt-1 text-danger">Repair failed: {failure}</p>}
+        {repair.failure && <p className="mt-1 text-danger">Repair failed: {repair.failure}</p>}
       </div>
       {CAN_BE_REPAIRED.test(status.problem ?? '') && (
-        <Button icon={<Wrench />} busy={isRepairing} onClick={() => void repair()}>
-          {isRepairing ? 'Repairing…' : 'Repair index'}
+        <Button icon={<Wrench />} busy={repair.isPending} onClick={() => repair.mutate()}>
+          {repair.isPending ? 'Repairing…' : 'Repair index'}
         </Button>
       )}
     </div>

@@ -113,6 +113,7 @@ export function useAuditLog({ grows, name, tag }: AuditLogOptions) {
   const exporting = useCachedMutation({
     mutationFn: () => auditLogsApi.exportCsv(search),
     onError: noteRefusal,
+    unexplained: `Failed to export ${name}`,
   })
   const failure = isFetching ? null : error
   return {
@@ -128,9 +129,7 @@ export function useAuditLog({ grows, name, tag }: AuditLogOptions) {
     hasMore: (page + 1) * AUDIT_PAGE_SIZE < total,
     pageCount: Math.max(1, Math.ceil(total / AUDIT_PAGE_SIZE)),
     readAt,
-    error:
-      (failure && messageOf(failure, `Failed to load ${name}`)) ??
-      (exporting.error && messageOf(exporting.error, `Failed to export ${name}`)),
+    error: (failure && messageOf(failure, `Failed to load ${name}`)) ?? exporting.failure,
     isLoading: isFetching,
     load: (page: number) => (page === place.page ? void refetch() : setPlace({ scope, page })),
     expanded,

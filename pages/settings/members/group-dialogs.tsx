@@ -6,6 +6,7 @@ import { useWorkspaceQuery } from '@/core/data/workspace-query'
 import { type GroupUsage, usersApi } from '@/core/endpoints/users'
 import { messageOf } from '@/core/message-of'
 import { queryKeys } from '@/core/query/query-keys'
+import { useCachedMutation } from '@/core/query/use-cached-mutation'
 import type { OrgGroup, OrgUser } from '@/core/records'
 import { useSharedChoice, useSharedEdit } from '@/core/use-shared-edit'
 import { AccessField } from '@/ui/access-field'
@@ -240,8 +241,6 @@ export function DeleteGroupDialog({
   changes,
   onClose,
 }: GroupDialogProps & { group: OrgGroup }) {
-  const [isBusy, setIsBusy] = useState(false)
-  const [failure, setFailure] = useState<string>()
   const lookUp = useWorkspaceQuery({
     queryKey: (companyId) => queryKeys.org.groupUsage(companyId, group.id),
     queryFn: async (): Promise<GroupUsage> => {
@@ -253,22 +252,19 @@ export function DeleteGroupDialog({
   // What is known from an earlier look may have changed: nobody decides on it.
   const isLoading = lookUp.isLoading || lookUp.isFetching
   const usage = isLoading ? undefined : lookUp.data
-  const error = failure ?? (lookUp.error && messageOf(lookUp.error, 'Failed to load usage'))
-
-  const remove = async () => {
-    setIsBusy(true)
-    setFailure(undefined)
-    try {
+  const remove = useCachedMutation({
+    async mutationFn() {
       await usersApi.deleteGroup(group.id)
       await changes.refresh()
       onClose()
-    } catch (thrown) {
-      setFailure(messageOf(thrown, 'Failed to delete group'))
-      setIsBusy(false)
-      // Somebody else may have deleted it.
-      void changes.refresh()
-    }
-  }
+    },
+    // Somebody else may have deleted it.
+    onError: () => void changes.refresh(),
+    unexplained: 'Failed to delete group',
+  })
+  const isBusy = remove.isPending
+  const error = remove.failure ?? (lookUp.error && messageOf(lookUp.error, 'Failed to load usage'))
+
   return (
     <Dialog
       open
@@ -281,7 +277,7 @@ export function DeleteGroupDialog({
           <Button disabled={isBusy} onClick={onClose}>
             Cancel
           </Button>
-          <Button variant="danger" busy={isBusy} disabled={isLoading} onClick={() => void remove()}>
+          <Button variant="danger" busy={isBusy} disabled={isLoading} onClick={() => remove.mutate()}>
             {isBusy ? 'Deleting…' : 'Delete'}
           </Button>
         </>

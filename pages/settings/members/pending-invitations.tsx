@@ -1,11 +1,11 @@
 import { Mail } from 'lucide-react'
-import { useState } from 'react'
 import { useNow } from '@/core/clock'
 import { type OrgInvite, orgsApi } from '@/core/endpoints/organisation'
 import { messageOf } from '@/core/message-of'
 import { usePermissions } from '@/core/permissions'
 import { outdate } from '@/core/query/other-windows'
 import { queryKeys } from '@/core/query/query-keys'
+import { useCachedMutation } from '@/core/query/use-cached-mutation'
 import { formatDateTime } from '@/core/time-text'
 import { Button } from '@/ui/button'
 import { cn } from '@/ui/cn'
@@ -44,23 +44,15 @@ interface PendingInvitationsListProps {
 }
 
 export function PendingInvitationsList({ invitations: { list, reload } }: PendingInvitationsListProps) {
-  const [cancelled, setCancelled] = useState<string>()
-  const [error, setError] = useState<string>()
-  const now = useNow(60_000)
-  if (list.length === 0 && !error) return null
-
-  const cancel = async (id: string) => {
-    setCancelled(id)
-    setError(undefined)
-    try {
-      await orgsApi.deleteInvite(id)
-    } catch (failure) {
-      setError(messageOf(failure, 'Failed to cancel invite'))
-    }
+  const cancel = useCachedMutation({
+    mutationFn: orgsApi.deleteInvite,
     // Also after a failure: it may have been used or cancelled meanwhile.
-    await reload()
-    setCancelled(undefined)
-  }
+    onSettled: reload,
+    unexplained: 'Failed to cancel invite',
+  })
+  const now = useNow(60_000)
+  if (list.length === 0 && !cancel.failure) return null
+
   return (
     <div className="mt-5">
       <SettingsSection title="Pending invitations">
@@ -70,13 +62,13 @@ export function PendingInvitationsList({ invitations: { list, reload } }: Pendin
               key={invite.id}
               invite={invite}
               now={now}
-              isBusy={cancelled === invite.id}
-              onCancel={() => void cancel(invite.id)}
+              isBusy={cancel.isPending && cancel.variables === invite.id}
+              onCancel={() => cancel.mutate(invite.id)}
             />
           ))}
         </SettingsCard>
         <p role="alert" className="text-sm text-danger empty:hidden">
-          {error}
+          {cancel.failure}
         </p>
       </SettingsSection>
     </div>

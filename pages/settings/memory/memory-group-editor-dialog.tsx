@@ -43,7 +43,7 @@ export function MemoryGroupEditorDialog({ group, onCreated, onClose }: MemoryGro
       isBusy={edit.isBusy}
       canSubmit={name.trim() !== ''}
       error={edit.error}
-      onSubmit={() => void edit.submit()}
+      onSubmit={() => edit.submit()}
       onClose={onClose}
     >
       <ChangedElsewhereNotes

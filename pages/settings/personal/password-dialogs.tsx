@@ -3,7 +3,7 @@ import { useState } from 'react'
 import { isStrongPassword, PasswordChecklist } from '@/auth/new-password-field'
 import { updateActiveSessionToken } from '@/core/accounts/sessions'
 import { securityApi } from '@/core/endpoints/account'
-import { messageOf } from '@/core/message-of'
+import { useCachedMutation } from '@/core/query/use-cached-mutation'
 import { Field } from '@/ui/field'
 import { PasswordInput } from '@/ui/password-input'
 import { FormDialog } from '@/ui/form-dialog'
@@ -15,32 +15,25 @@ interface ConfirmPasswordDialogProps {
 
 export function ConfirmPasswordDialog({ onConfirmed, onClose }: ConfirmPasswordDialogProps) {
   const [password, setPassword] = useState('')
-  const [isBusy, setIsBusy] = useState(false)
-  const [error, setError] = useState<string>()
-  const confirm = async () => {
-    if (!password) return
-    setIsBusy(true)
-    setError(undefined)
-    try {
-      const { step_up_token } = await securityApi.stepUp(password)
+  const { isPending, failure, mutate } = useCachedMutation({
+    mutationFn: () => securityApi.stepUp(password),
+    onSuccess: ({ step_up_token }) => {
       onClose()
       onConfirmed(step_up_token)
-    } catch (failure) {
-      setError(messageOf(failure, 'Incorrect password'))
-      setIsBusy(false)
-    }
-  }
+    },
+    unexplained: 'Incorrect password',
+  })
   return (
     <FormDialog
       size="sm"
       title="Confirm password"
       description="Enter your current password to continue."
       submitLabel="Confirm"
-      isBusy={isBusy}
-      onSubmit={() => void confirm()}
+      isBusy={isPending}
+      onSubmit={() => password && mutate()}
       onClose={onClose}
     >
-      <Field label="Password" error={error}>
+      <Field label="Password" error={failure}>
         <PasswordInput
           autoComplete="current-password"
           value={password}
@@ -60,34 +53,27 @@ export function ChangePasswordDialog({ onChanged, onClose }: ChangePasswordDialo
   const [current, setCurrent] = useState('')
   const [next, setNext] = useState('')
   const [repeated, setRepeated] = useState('')
-  const [isBusy, setIsBusy] = useState(false)
-  const [error, setError] = useState<string>()
-
-  const change = async () => {
-    setIsBusy(true)
-    setError(undefined)
-    try {
+  const { isPending, failure, mutate } = useCachedMutation({
+    async mutationFn() {
       const { step_up_token } = await securityApi.stepUp(current)
       const renewed = await securityApi.changePassword(next, step_up_token)
       // Some services let the session go on as it is.
       if (renewed?.token) updateActiveSessionToken(renewed.token, renewed.refresh_token)
       onClose()
       onChanged()
-    } catch (failure) {
-      setError(messageOf(failure, 'Failed to change password'))
-      setIsBusy(false)
-    }
-  }
+    },
+    unexplained: 'Failed to change password',
+  })
   return (
     <FormDialog
       size="sm"
       title="Change password"
       description="Enter your current password, then choose a new one."
       submitLabel="Save"
-      isBusy={isBusy}
+      isBusy={isPending}
       canSubmit={current !== '' && isStrongPassword(next) && repeated === next}
-      error={error}
-      onSubmit={() => void change()}
+      error={failure}
+      onSubmit={mutate}
       onClose={onClose}
     >
       <Field label="Current password">

@@ -39,7 +39,7 @@ export function EditSecretDialog({ secret, read, onSaved, onClose }: EditSecretD
   const save = () => {
     const fault = name.trim() ? !edit.hasChanges && 'No changes to save' : 'Name is required'
     setFault(fault || undefined)
-    if (!fault) void edit.submit()
+    if (!fault) edit.submit()
   }
   return (
     <FormDialog
