@@ -58,8 +58,6 @@ interface ProjectGeneralSectionProps {
   onRename: (projectId: string, name: string) => Promise<void>
   isRenaming: boolean
   onRenamingChange: (isRenaming: boolean) => void
-  isConfirming: boolean
-  onConfirmingChange: (isConfirming: boolean) => void
   onManageMembers: () => void
 }
 
@@ -68,8 +66,6 @@ export function ProjectGeneralSection({
   appearance,
   accessCount,
   onManageMembers,
-  isConfirming,
-  onConfirmingChange,
   ...renaming
 }: ProjectGeneralSectionProps) {
   const isPersonal = project.is_personal
@@ -127,7 +123,7 @@ export function ProjectGeneralSection({
           </SettingsRow>
         </SettingsCard>
       </SettingsSection>
-      <Status project={project} isConfirming={isConfirming} onConfirmingChange={onConfirmingChange} />
+      <Status project={project} />
     </section>
   )
 }
@@ -230,10 +226,9 @@ function Identity({ project, onRename, isRenaming, onRenamingChange }: IdentityP
   )
 }
 
-type StatusProps = Pick<ProjectGeneralSectionProps, 'project' | 'isConfirming' | 'onConfirmingChange'>
-
-function Status({ project, isConfirming, onConfirmingChange }: StatusProps) {
+function Status({ project }: { project: Project }) {
   const { activeWorkspaceId } = useAuth()
+  const [isConfirming, setIsConfirming] = useState(false)
   const [isChanging, setIsChanging] = useState(false)
   const [error, setError] = useState<string>()
   const isArchived = project.status === 'archived'
@@ -289,7 +284,7 @@ function Status({ project, isConfirming, onConfirmingChange }: StatusProps) {
               disabled={isChanging || !activeWorkspaceId}
               onClick={() => {
                 setError(undefined)
-                onConfirmingChange(true)
+                setIsConfirming(true)
               }}
               className="text-danger"
             >
@@ -301,7 +296,7 @@ function Status({ project, isConfirming, onConfirmingChange }: StatusProps) {
       {!isConfirming && error && <FailureNote>{error}</FailureNote>}
       <ConfirmDialog
         open={isConfirming}
-        onOpenChange={onConfirmingChange}
+        onOpenChange={setIsConfirming}
         title="Archive project"
         description="Existing data is kept, but the project is marked inactive."
         confirmLabel="Archive project"

@@ -55,7 +55,6 @@ export function ProjectSettingsDialog({
   tools,
 }: ProjectSettingsDialogProps) {
   const [isRenaming, setIsRenaming] = useState(false)
-  const [isConfirming, setIsConfirming] = useState(false)
   const appearance = useProjectAppearance(project)
   const { Icon, hueClass } = projectVisual({ ...project, meta: appearance.meta })
   const sections = SECTIONS.filter(({ isShared }) => !isShared || !project.is_personal)
@@ -64,8 +63,7 @@ export function ProjectSettingsDialog({
   return (
     <BareDialog
       open
-      // A question about the project has to be answered first.
-      onOpenChange={() => !isConfirming && onClose()}
+      onOpenChange={onClose}
       onEscape={(event) => isRenaming && event.preventDefault()}
       focusesFields={false}
       title="Project settings"
@@ -108,8 +106,6 @@ export function ProjectSettingsDialog({
             onRename={onRename}
             isRenaming={isRenaming}
             onRenamingChange={setIsRenaming}
-            isConfirming={isConfirming}
-            onConfirmingChange={setIsConfirming}
             onManageMembers={() => onSectionChange('members')}
           />
         )}

@@ -49,7 +49,7 @@ interface RowProps extends TreeActions {
 }
 
 export function FileTreeRow({ row, newFolder, ...props }: RowProps) {
-  if (row.kind === 'entry') return <FileTreeNode {...row} {...props} />
+  if (row.kind === 'entry') return <FileTreeNode row={row} {...props} />
   if (row.kind === 'loading')
     return (
       <p style={{ paddingInlineStart: 22 + 14 * row.depth }} className="py-1 text-muted-foreground">
@@ -215,13 +215,8 @@ export function FileTreeRootRow({
   )
 }
 
-type EntryRow = Extract<TreeRow, { kind: 'entry' }>
-
 function FileTreeNode({
-  path,
-  depth,
-  node,
-  isOpen,
+  row: { path, depth, node, isOpen },
   isStop,
   onToggle,
   selectedFilePath,
@@ -231,7 +226,7 @@ function FileTreeNode({
   onFolderSelect,
   onMenuCloseAutoFocus,
   ...actions
-}: Omit<EntryRow, 'kind' | 'key'> & Omit<RowProps, 'row' | 'newFolder'>) {
+}: Omit<RowProps, 'row' | 'newFolder'> & { row: Extract<TreeRow, { kind: 'entry' }> }) {
   const { name, pending: isPending = false, gitStatus, hasDeletedChildren } = node
   const isFolder = node.type === 'folder'
   const { isTarget, handlers } = useFileDrop(path, actions, isFolder && !isPending)

@@ -46,24 +46,29 @@ export function useFileOperations({
   // Files take a while, and any of them that is opened meanwhile takes the place of the list.
   const stillHere = useStillHere()
   const latestSelected = useLatest(selectedFilePath)
-  const fail = (what: string, failure: unknown, isStillHere: () => boolean) => {
-    setError(messageOf(failure, what))
-    if (!isStillHere()) tellFailure(what, failure)
-  }
-
-  const run = async (operation: (isStillHere: () => boolean) => Promise<unknown>) => {
-    if (!projectId) return
+  const attempt = async (
+    log: string,
+    otherwise: string,
+    change: (isStillHere: () => boolean) => Promise<unknown>,
+  ): Promise<boolean> => {
     const isStillHere = stillHere()
     setError(undefined)
-    setMutating(true)
     try {
-      await operation(isStillHere)
+      await change(isStillHere)
       reload()
-      setDialog(null)
+      return true
     } catch (failure) {
-      console.error('Project file operation failed:', failure)
-      fail('File operation failed', failure, isStillHere)
+      console.error(log, failure)
+      setError(messageOf(failure, otherwise))
+      if (!isStillHere()) tellFailure(otherwise, failure)
+      return false
     }
+  }
+
+  const run = async (change: (isStillHere: () => boolean) => Promise<unknown>) => {
+    if (!projectId) return
+    setMutating(true)
+    if (await attempt('Project file operation failed:', 'File operation failed', change)) setDialog(null)
     setMutating(false)
   }
   const createFolder = (path: string) =>
@@ -101,23 +106,17 @@ export function useFileOperations({
   const add = async (
     names: readonly string[],
     folder: string,
-    operation: () => Promise<unknown>,
+    send: () => Promise<unknown>,
     log: string,
-    failureText: string,
+    otherwise: string,
   ) => {
-    const isStillHere = stillHere()
-    setError(undefined)
     setUploading(true)
-    try {
-      await operation()
+    await attempt(log, otherwise, async () => {
+      await send()
       trackEvent('project_file_uploaded', { file_count: names.length })
       // They may have taken the place of others.
       for (const name of names) outdatePath(projectId, folder ? `${folder}/${name}` : name)
-      reload()
-    } catch (failure) {
-      console.error(log, failure)
-      fail(failureText, failure, isStillHere)
-    }
+    })
     setUploading(false)
     setUploads([])
   }
