@@ -1,21 +1,15 @@
 import { useEffect, useRef } from 'react'
 import { useLatest } from '@/core/use-latest'
-import { cn } from '@/ui/cn'
 
 interface BrowserViewportSlotProps {
   /** In the pixels of the page's layout, at most once a frame. */
   onBounds: (bounds: { x: number; y: number; width: number; height: number }) => void
-  className?: string
   /** A picture of the site, for as long as its view is away. */
   freezeSrc?: string | undefined
 }
 
 /** The place that the pages keep free for the visited site, which the desktop draws there. */
-export function BrowserViewportSlot({
-  onBounds,
-  className = 'min-h-0 w-full flex-1 rounded-md border',
-  freezeSrc,
-}: BrowserViewportSlotProps) {
+export function BrowserViewportSlot({ onBounds, freezeSrc }: BrowserViewportSlotProps) {
   const slot = useRef<HTMLElement>(null)
   const latest = useLatest(onBounds)
   useEffect(() => {
@@ -50,7 +44,7 @@ export function BrowserViewportSlot({
       aria-label="Browser content"
       data-browser-viewport
       data-freeze={freezeSrc ? 'true' : undefined}
-      className={cn('relative', className)}
+      className="relative min-h-0 w-full flex-1 rounded-md border"
     >
       {freezeSrc && (
         <img

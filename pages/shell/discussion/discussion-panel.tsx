@@ -1,5 +1,4 @@
 import { CircleAlert, X } from 'lucide-react'
-import { createPortal } from 'react-dom'
 import { useDiscussionPanelStore } from '@/chat/place/discussion-panel'
 import { useDiscussion } from '@/chat/place/discussions'
 import { useOrgUsers, useProjects } from '@/core/data/shared-lists'
@@ -52,20 +51,18 @@ export function DiscussionPanel() {
       ) : (
         <Spinner label="Opening the discussion" className="m-auto text-muted-foreground" />
       )}
-      {!coversPage &&
-        createPortal(
-          <PanelResizeRail
-            side="right"
-            name="discussion panel"
-            offset={width}
-            width={width}
-            max={DISCUSSION_PANEL_MAX_WIDTH}
-            isResizing={isResizing}
-            onPointerDown={startDrag}
-            onKeyDown={resizeByKey}
-          />,
-          document.body,
-        )}
+      {!coversPage && (
+        <PanelResizeRail
+          side="left"
+          name="discussion panel"
+          offset={0}
+          width={width}
+          max={DISCUSSION_PANEL_MAX_WIDTH}
+          isResizing={isResizing}
+          onPointerDown={startDrag}
+          onKeyDown={resizeByKey}
+        />
+      )}
     </aside>
   )
   // The agent looks as it does in the thread beside it.
