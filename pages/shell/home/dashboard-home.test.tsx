@@ -44,10 +44,7 @@ test('two presses start one agent, whose text is in sight until its page is', as
   expect(field.textContent).toBe(text)
   let answer!: (outcome: NewAgentOutcome) => void
   openNewAgent.mockReturnValueOnce(new Promise((resolve) => (answer = resolve)))
-  act(() => {
-    start.click()
-    start.click()
-  })
+  for (let presses = 0; presses < 2; presses++) act(() => start.click())
   await vi.waitFor(() => expect(openNewAgent).toHaveBeenCalledOnce())
   expect(openNewAgent).toHaveBeenCalledWith(expect.objectContaining({ projectId: 'Zed', message: text }))
   await act(async () => answer({ started: false, reason: 'The project is not ready' }))

@@ -1,5 +1,5 @@
 import { ArrowUp } from 'lucide-react'
-import { useMemo, useRef, useState } from 'react'
+import { useMemo, useState } from 'react'
 import { useLocation } from 'react-router'
 import { appendMessageSuffix, uploadChatAttachments } from '@/chat/media/attachments'
 import { ChatComposer, type ChatComposerProps } from '@/chat/composer/chat-composer'
@@ -24,34 +24,22 @@ import { StarterPrompts } from './starter-prompts'
 
 const FAILURE = 'Failed to start agent'
 
-function StartButton({
-  isStarting,
-  canStart,
-  onClick,
-}: {
-  isStarting: boolean
-  canStart: boolean
-  onClick: () => void
-}) {
-  const label = isStarting ? 'Starting...' : 'Start agent'
-  return (
-    <Tooltip label={label} side="top">
-      <button
-        type="button"
-        disabled={!canStart}
-        onClick={onClick}
-        className="inline-flex h-8 items-center gap-1.5 rounded-full bg-primary px-3 text-sm font-medium text-primary-foreground transition hover:brightness-110 disabled:opacity-50 @max-[36rem]/composer:w-8 @max-[36rem]/composer:justify-center @max-[36rem]/composer:px-0"
-      >
-        {isStarting ? <Spinner /> : <ArrowUp />}
-        <span className="@max-[36rem]/composer:sr-only">{label}</span>
-      </button>
-    </Tooltip>
-  )
-}
-
 const startSlot = (isStarting: boolean): ChatComposerProps['sendSlot'] =>
-  function StartSlot({ submit, canSend }) {
-    return <StartButton isStarting={isStarting} canStart={canSend} onClick={submit} />
+  function StartButton({ submit, canSend }) {
+    const label = isStarting ? 'Starting...' : 'Start agent'
+    return (
+      <Tooltip label={label} side="top">
+        <button
+          type="button"
+          disabled={!canSend}
+          onClick={submit}
+          className="inline-flex h-8 items-center gap-1.5 rounded-full bg-primary px-3 text-sm font-medium text-primary-foreground transition hover:brightness-110 disabled:opacity-50 @max-[36rem]/composer:w-8 @max-[36rem]/composer:justify-center @max-[36rem]/composer:px-0"
+        >
+          {isStarting ? <Spinner /> : <ArrowUp />}
+          <span className="@max-[36rem]/composer:sr-only">{label}</span>
+        </button>
+      </Tooltip>
+    )
   }
 
 /** Where people begin: a first message starts an agent in the project of their choice. */
@@ -77,8 +65,6 @@ export function DashboardHome() {
   const stillHere = useStillHere()
   const isLeaving = started?.from === here
   const isStarting = isMakingAgent || isLeaving
-  /** Refuses a second agent before the first one has redrawn the page. */
-  const isMaking = useRef(false)
   const [error, setError] = useState<string | null>(null)
 
   /** Answers why no agent was started. */
@@ -98,12 +84,10 @@ export function DashboardHome() {
   const submit: ChatComposerProps['onSubmit'] = (event, files, given) => {
     event.preventDefault()
     const written = given.trim()
-    if (!projectId || isMaking.current || (!written && files.length === 0)) return 'not taken'
-    isMaking.current = true
+    if (!projectId || isStarting || (!written && files.length === 0)) return 'not taken'
     setMakingAgent(true)
     setError(null)
     return startAgent(projectId, written, files).then((failure) => {
-      isMaking.current = false
       setMakingAgent(false)
       setError(failure)
       if (failure !== null) return 'not taken'
