@@ -20,8 +20,8 @@ const BURST_MS = 200
 type List = readonly InboxNotification[]
 type Change = (list: List) => List
 
-const statusOf = (error: unknown): unknown => (error as { status?: unknown } | undefined)?.status
-const isRefused = (error: unknown) => [401, 403].includes(Number(statusOf(error)))
+const isRefused = (error: unknown): boolean =>
+  [401, 403].includes(Number((error as { status?: unknown } | undefined)?.status))
 
 const toRecord = (notification: Notification): InboxNotification => {
   const { id, transactionId, subject, body, isRead, createdAt, data } = notification
@@ -91,17 +91,16 @@ export class InboxFeed {
   open(): void {
     const client = this.openClient()
     this.#client = client
-    const isCurrent = () => this.#client === client
     const refresh = oneAtATime(() => this.#refresh(client))
     const recount = oneAtATime(async () => {
       const { data } = await client.notifications.count({ read: false })
-      if (!data || !isCurrent() || data.count === useInboxStore.getState().unreadCount) return
+      if (!data || this.#client !== client || data.count === useInboxStore.getState().unreadCount) return
       // Something was read or came elsewhere.
       useInboxStore.setState({ unreadCount: data.count })
       void refresh()
     })
     const renewIfEnded = ({ error }: { error?: unknown }) => {
-      if (isRefused(error) && isCurrent()) this.#renew()
+      if (isRefused(error)) this.#renew()
     }
     this.#ends = [
       client.on('session.initialize.resolved', ({ error }) => {

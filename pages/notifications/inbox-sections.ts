@@ -10,7 +10,7 @@ import { useLatest } from '@/core/use-latest'
 import { runStatus } from './detail-texts'
 import { inboxItemResolutionLabel, isInboxItemActionable } from './inbox-item'
 import { useInboxStore } from './inbox-store'
-import { dedupeNotifications, type InboxNotification, notificationFields } from './notification-body'
+import { type InboxNotification, notificationFields } from './notification-body'
 import { isActionCandidate, isRunFailedNotification, isRunNotification } from './notification-kinds'
 
 type List = readonly InboxNotification[]
@@ -97,13 +97,12 @@ export function useInboxSections({ previews = false } = {}): InboxSections {
   const notifications = useInboxStore((inbox) => inbox.notifications)
   const olderCandidates = useInboxStore((inbox) => inbox.olderCandidates)
   const groups = useMemo(() => {
-    const list = dedupeNotifications(notifications)
-    const ids = new Set(list.map(({ id }) => id))
+    const ids = new Set(notifications.map(({ id }) => id))
     return {
-      list,
-      candidates: list.filter(isActionCandidate),
+      list: notifications,
+      candidates: notifications.filter(isActionCandidate),
       older: olderCandidates.filter(({ id }) => !ids.has(id)),
-      runs: list.filter(isRunNotification).slice(0, MOST_PREVIEWS),
+      runs: notifications.filter(isRunNotification).slice(0, MOST_PREVIEWS),
     }
   }, [notifications, olderCandidates])
   const candidates = useInboxDetails(groups.candidates)

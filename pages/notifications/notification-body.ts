@@ -10,7 +10,6 @@ export interface InboxNotification {
   isRead: boolean
   createdAt?: string | undefined
   data?: unknown
-  payload?: unknown
 }
 
 const BODY_FIELDS = [
@@ -104,18 +103,14 @@ export const parseNotificationBody = (notification: InboxNotification): Notifica
 export const notificationFields = (notification: InboxNotification): NotificationFields =>
   contentsOf(notification).fields
 
-export function notificationActorUserId(notification: InboxNotification): string | undefined {
-  const extra = notification.payload ?? notification.data
-  return (
-    notificationFields(notification).actor_user_id ??
-    (isRecord(extra) ? textValue(extra.actor_user_id) : undefined)
-  )
-}
+export const notificationActorUserId = (notification: InboxNotification): string | undefined =>
+  notificationFields(notification).actor_user_id ??
+  (isRecord(notification.data) ? textValue(notification.data.actor_user_id) : undefined)
 
 /** Each once, in its order. */
-export function dedupeNotifications<Item extends { id: string }>(list?: readonly Item[] | null): Item[] {
+export function dedupeNotifications(list: readonly InboxNotification[]): InboxNotification[] {
   const ids = new Set<string>()
-  return (list ?? []).filter(({ id }) => id && !ids.has(id) && ids.add(id))
+  return list.filter(({ id }) => id && !ids.has(id) && ids.add(id))
 }
 
 /** Tools by which an agent asks a person something. */

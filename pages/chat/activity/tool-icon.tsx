@@ -138,32 +138,16 @@ const toolIconFor = (name: string | null | undefined): ToolIcon | undefined => {
   return TOOL_ICON_TABLE.get(tool) ?? (tool.startsWith('computer_') ? otherComputerIcon : undefined)
 }
 
-const sizes = { sm: 'size-3.5', md: 'size-4' }
-
 interface ToolStepIconProps {
   name: string | null | undefined
-  className?: string
   /** The tint of a tool that has none of its own. */
   fallbackClassName?: string
-  size?: keyof typeof sizes
 }
 
-export function ToolStepIcon({
-  name,
-  className,
-  fallbackClassName = tints.muted,
-  size = 'sm',
-}: ToolStepIconProps) {
+export function ToolStepIcon({ name, fallbackClassName = tints.muted }: ToolStepIconProps) {
   const logo = mcpToolLogo(name)
-  if (logo)
-    return (
-      <img
-        src={logo}
-        alt=""
-        className={cn('rounded-sm bg-white object-contain p-px', sizes[size], className)}
-      />
-    )
+  if (logo) return <img src={logo} alt="" className="size-3.5 rounded-sm bg-white object-contain p-px" />
   const icon = toolIconFor(name)
   const Glyph = icon?.glyph ?? (parseMcpToolName(name) ? Plug : Wrench)
-  return <Glyph aria-hidden className={cn(sizes[size], icon?.tint ?? fallbackClassName, className)} />
+  return <Glyph aria-hidden className={cn('size-3.5', icon?.tint ?? fallbackClassName)} />
 }
