@@ -2,7 +2,6 @@
 import type { InboxItemDetails } from '@/core/endpoints/notifications'
 import { textValue } from '@/core/json-record'
 import type { MentionLookups } from '@/core/markup/mention-labels'
-import { cutPartialMention } from '@/core/markup/mentions'
 import { markupToPlainText } from '@/core/markup/plain-text'
 import type { OrgUser } from '@/core/records'
 import { findOrgUser, orgUserDisplayName } from '@/ui/members'
@@ -28,7 +27,7 @@ export interface NativeNotificationContent {
 }
 
 const plainForm = (text: string | null | undefined, names: Names): string =>
-  text ? previewText(markupToPlainText(cutPartialMention(text), names)).trim() : ''
+  text ? previewText(markupToPlainText(text, names)).trim() : ''
 
 /** Whoever caused it, as the people of the workspace call them; nothing when nobody knows. */
 const actorName = (notification: InboxNotification, users: readonly OrgUser[] = []): string | undefined =>
