@@ -38,7 +38,6 @@ function beginningOf(text: string, limit: number): string {
 
 interface PieceProps extends MarkdownPiece {
   definitions: string
-  inline: boolean
   /** More of it is to come. */
   growing: boolean
 }
@@ -48,9 +47,9 @@ type WithChildren = ReactElement<{ children?: ReactNode }>
 const isList = (node: ReactNode): node is WithChildren =>
   isValidElement(node) && (node.type === 'ul' || node.type === 'ol')
 
-const Piece = memo(({ text, item, definitions, inline, growing }: PieceProps) => {
+const Piece = memo(({ text, item, definitions, growing }: PieceProps) => {
   const render = growing ? renderGrowingMarkdown : renderMarkdownOnce
-  const element = render(text, definitions, inline)
+  const element = render(text, definitions)
   if (!item) return element
   if (element.type === 'p') return <li>{element}</li> // A text too tangled to be parsed.
   // A list that holds the one item: the group around it is the whole list. Whatever else is there stays with the item.
@@ -77,13 +76,14 @@ interface SectionProps extends Omit<GroupProps, 'group'> {
   groups: MarkdownSection
 }
 
-const Section = memo(({ groups, growing, ...shared }: SectionProps) => {
-  const drawn = groups.map((group, index) => (
-    // oxlint-disable-next-line react/no-array-index-key -- a text only grows at its end
-    <Group key={index} group={group} {...shared} growing={growing && index === groups.length - 1} />
-  ))
-  return shared.inline ? drawn : <div>{drawn}</div>
-})
+const Section = memo(({ groups, growing, ...shared }: SectionProps) => (
+  <div>
+    {groups.map((group, index) => (
+      // oxlint-disable-next-line react/no-array-index-key -- a text only grows at its end
+      <Group key={index} group={group} {...shared} growing={growing && index === groups.length - 1} />
+    ))}
+  </div>
+))
 
 const SECTIONS_OF_CHAPTER = 6
 
@@ -93,19 +93,22 @@ interface ChapterProps extends Omit<SectionProps, 'groups'> {
 
 const holdsSameSections = (before: ChapterProps, after: ChapterProps): boolean =>
   before.definitions === after.definitions &&
-  before.inline === after.inline &&
   before.growing === after.growing &&
   before.sections.length === after.sections.length &&
   before.sections.every((section, index) => section === after.sections[index])
 
 /** What changes has all its neighbours looked at, by React and by the layout. A long text has few at each level so. */
-const Chapter = memo(({ sections, growing, ...shared }: ChapterProps) => {
-  const drawn = sections.map((groups, index) => (
-    // oxlint-disable-next-line react/no-array-index-key -- a text only grows at its end
-    <Section key={index} groups={groups} {...shared} growing={growing && index === sections.length - 1} />
-  ))
-  return shared.inline ? drawn : <div>{drawn}</div>
-}, holdsSameSections)
+const Chapter = memo(
+  ({ sections, growing, ...shared }: ChapterProps) => (
+    <div>
+      {sections.map((groups, index) => (
+        // oxlint-disable-next-line react/no-array-index-key -- a text only grows at its end
+        <Section key={index} groups={groups} {...shared} growing={growing && index === sections.length - 1} />
+      ))}
+    </div>
+  ),
+  holdsSameSections,
+)
 
 const chaptersOf = (sections: readonly MarkdownSection[]): (readonly MarkdownSection[])[] =>
   Array.from({ length: Math.ceil(sections.length / SECTIONS_OF_CHAPTER) }, (_, chapter) =>
@@ -125,8 +128,6 @@ function rendererHolder() {
 export interface MarkdownContentProps extends Partial<MarkdownContextValue> {
   /** The markdown. */
   children: string
-  /** Paragraphs as runs of a line. */
-  inline?: boolean
 }
 
 /**
@@ -135,7 +136,6 @@ export interface MarkdownContentProps extends Partial<MarkdownContextValue> {
  */
 export function MarkdownContent({
   children: text,
-  inline = false,
   streaming = false,
   linkRenderer,
   artifactsEnabled = true,
@@ -157,17 +157,15 @@ export function MarkdownContent({
     () => ({ streaming, linkRenderer: renderer, artifactsEnabled, autoOpenArtifacts, messageTimestamp }),
     [streaming, renderer, artifactsEnabled, autoOpenArtifacts, messageTimestamp],
   )
-  const Frame = inline ? 'span' : 'div'
   return (
     <MarkdownContext value={context}>
-      <Frame className="markdown">
+      <div className="markdown">
         {chapters.map((sections, index) => (
           <Chapter
             // oxlint-disable-next-line react/no-array-index-key -- a text only grows at its end
             key={index}
             sections={sections}
             definitions={definitions}
-            inline={inline}
             growing={streaming && index === chapters.length - 1}
           />
         ))}
@@ -176,7 +174,7 @@ export function MarkdownContent({
             Show more
           </Button>
         )}
-      </Frame>
+      </div>
     </MarkdownContext>
   )
 }

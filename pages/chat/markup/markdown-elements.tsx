@@ -42,7 +42,7 @@ function Picture({ src = '', alt = '' }: { src?: string; alt?: string }) {
 
 type Elements = Components & { pre: ComponentType<{ children?: ReactNode }>; code: typeof Code }
 
-const elements = {
+export const elements = {
   pre: ({ children }: { children?: ReactNode }) => children,
   code: Code,
   a: MarkdownLink,
@@ -58,7 +58,3 @@ const elements = {
   'app-context': AppContext,
   'app-meta': AppMeta,
 } as Elements
-
-export const blockElements: Elements = elements
-/** For places of one line. */
-export const inlineElements: Elements = { ...elements, p: ({ children }) => <span>{children}</span> }

@@ -10,7 +10,7 @@ import { ByteBoundedLruCache } from '@/core/stores/byte-bounded-lru'
 import { closeOpenMarkdown } from './close-open-markdown'
 import { nestContainers, remarkMessageDirectives } from './directives'
 import { remarkFootnotes, withDefinitions } from './footnotes'
-import { blockElements, inlineElements } from './markdown-elements'
+import { elements } from './markdown-elements'
 import { normalizeMarkdownTables } from './normalize-tables'
 
 /** The syntax, put together once for all pieces. */
@@ -19,6 +19,8 @@ const syntax = unified().use(remarkGfm).use(remarkDirective).use(remarkCjkFriend
 function remarkSyntax(this: Processor) {
   Object.assign(this.data(), syntax)
 }
+
+const { pre: Pre, code: Code } = elements
 
 const extensions = [remarkSyntax, remarkMessageDirectives, remarkFootnotes]
 
@@ -53,11 +55,11 @@ const isTangled = (text: string): boolean => {
   )
 }
 
-function renderMarkdown(text: string, inline: boolean): ReactElement {
+function renderMarkdown(text: string): ReactElement {
   if (isTangled(text)) return <p className="whitespace-pre-wrap">{text.trim()}</p>
   return Markdown({
     children: nestContainers(normalizeMarkdownTables(text)),
-    components: inline ? inlineElements : blockElements,
+    components: elements,
     remarkPlugins: EXTENSION_MARKS.test(text) ? extensions : null,
     urlTransform,
   })
@@ -70,7 +72,7 @@ const PLAIN =
   /^(?:([-*+]|\d{1,9}[.)]) )?(\p{L}(?:[\p{L}\p{N} ,.;?()%'"-]|`[^`\s]+`(?!`)|\*\*\p{L}[\p{L}\p{N} ]*(?<! )\*\*(?![\p{L}\p{N}*]))*)$/u
 
 /** The very elements that the parser would make of plain words, in a tenth of its time; null for all others. */
-function drawPlain(text: string, { code: Code }: typeof blockElements): ReactElement | null {
+function drawPlain(text: string): ReactElement | null {
   const [, mark, words] = (!EXTENSION_MARKS.test(text) && PLAIN.exec(text.trimEnd())) || []
   if (words === undefined) return null
   const seen = { code: 0, strong: 0 }
@@ -88,15 +90,10 @@ function drawPlain(text: string, { code: Code }: typeof blockElements): ReactEle
 }
 
 /** The end of a text that is being written. Code is drawn as it comes in, without being parsed for each line. */
-export function renderGrowingMarkdown(text: string, definitions: string, inline: boolean): ReactElement {
+export function renderGrowingMarkdown(text: string, definitions: string): ReactElement {
   const closed = closeOpenMarkdown(text)
   const [, , language, code] = (closed !== text && OPEN_CODE.exec(closed)) || []
-  const elements = inline ? inlineElements : blockElements
-  if (code === undefined)
-    return (
-      (!inline && drawPlain(closed, elements)) || renderMarkdown(withDefinitions(closed, definitions), inline)
-    )
-  const { pre: Pre, code: Code } = elements
+  if (code === undefined) return drawPlain(closed) ?? renderMarkdown(withDefinitions(closed, definitions))
   // The very elements that the parsed text has, so that the block stays in place when it is complete.
   return (
     <>
@@ -116,12 +113,11 @@ const rendered = new ByteBoundedLruCache<string, { element: ReactElement; size: 
   sizeOf: ({ size }) => size,
 })
 
-export function renderMarkdownOnce(text: string, definitions: string, inline: boolean): ReactElement {
+export function renderMarkdownOnce(text: string, definitions: string): ReactElement {
   const whole = withDefinitions(text, definitions)
-  const key = `${inline ? 'inline' : 'block'}:${whole}`
-  const known = rendered.get(key)
+  const known = rendered.get(whole)
   if (known) return known.element
-  const element = renderMarkdown(whole, inline)
-  rendered.set(key, { element, size: whole.length })
+  const element = renderMarkdown(whole)
+  rendered.set(whole, { element, size: whole.length })
   return element
 }
