@@ -1,5 +1,5 @@
 /** The frame of everything that an agent asks of a person. */
-import { type ComponentProps, type ReactNode, useId } from 'react'
+import { type ReactNode, useId } from 'react'
 import { cn } from '@/ui/cn'
 
 /** The tint of the icon's tile. */
@@ -13,7 +13,7 @@ const ASK_CARD_TONES = {
 /** Agents write as much as they like: what is long scrolls, so that the buttons stay in sight. */
 export const longTextClass = 'max-h-60 overflow-y-auto'
 
-interface AskCardShellProps extends Omit<ComponentProps<'section'>, 'title'> {
+interface AskCardShellProps {
   tone?: keyof typeof ASK_CARD_TONES
   icon: ReactNode
   title?: ReactNode
@@ -28,6 +28,7 @@ interface AskCardShellProps extends Omit<ComponentProps<'section'>, 'title'> {
   waiting?: boolean
   /** The buttons, the one that changes nothing first. */
   actions?: ReactNode
+  children?: ReactNode
 }
 
 const segmentTint = (place: number, current: number): string => {
@@ -56,19 +57,13 @@ export function AskCardShell({
   note,
   waiting = false,
   actions,
-  className,
   children,
-  ...props
 }: AskCardShellProps) {
   const titleId = useId()
   return (
     <section
       aria-labelledby={title ? titleId : undefined}
-      {...props}
-      className={cn(
-        'min-w-0 rounded-xl border border-border bg-surface-raised p-3.5 text-base shadow-raised',
-        className,
-      )}
+      className="min-w-0 rounded-xl border border-border bg-surface-raised p-3.5 text-base shadow-raised"
     >
       {progress && <Progress {...progress} />}
       <header className="flex items-start gap-3">

@@ -1,5 +1,5 @@
 /** The questions of an agent, one at a time, and what was answered. */
-import { Check, CircleAlert, CircleQuestionMark, X } from 'lucide-react'
+import { Check, CircleQuestionMark } from 'lucide-react'
 import { type ReactNode, useId, useMemo, useRef, useState } from 'react'
 import { markupToPlainText } from '@/core/markup/plain-text'
 import { messageOf } from '@/core/message-of'
@@ -24,6 +24,7 @@ import {
 } from './ask-payloads'
 import { AskQuestionInputs } from './ask-question-inputs'
 import { useAnswersForgotten, useKeptAnswers } from './kept-answers'
+import { ResolvedLine } from './resolved-line'
 import { useFailure } from './use-failure'
 import { usePolicyAnnouncement } from './use-policy-announcement'
 
@@ -41,21 +42,6 @@ const KIND_HINTS: Readonly<Record<AskQuestion['kind'], string | undefined>> = {
 
 const askKindHint = (kind: AskQuestion['kind']): string | undefined => KIND_HINTS[kind]
 
-const Notice = ({
-  glyph,
-  tint = 'text-muted-foreground',
-  children,
-}: {
-  glyph: ReactNode
-  tint?: string
-  children: ReactNode
-}) => (
-  <p className={cn('flex items-start gap-1.5 py-0.5 text-sm [&>.lucide]:mt-0.75 [&>.lucide]:size-3.5', tint)}>
-    {glyph}
-    {children}
-  </p>
-)
-
 interface OutcomeProps {
   policy: ToolCallPolicy
   questions: readonly AskQuestion[]
@@ -70,15 +56,9 @@ function Outcome({ policy, questions }: OutcomeProps) {
     () => parseAskResultSummary(result_summary, questions) ?? [],
     [result_summary, questions],
   )
-  if (status === 'denied') return <Notice glyph={<X />}>Dismissed</Notice>
-  if (status === 'failed') {
-    return (
-      <Notice glyph={<CircleAlert />} tint="text-danger">
-        Failed to submit
-      </Notice>
-    )
-  }
-  if (pairs.length === 0) return <Notice glyph={<Check className="text-success" />}>Answered.</Notice>
+  if (status === 'denied') return <ResolvedLine outcome="Dismissed" end="refused" />
+  if (status === 'failed') return <ResolvedLine outcome="Failed to submit" end="failed" />
+  if (pairs.length === 0) return <ResolvedLine outcome="Answered." end="done" />
   return pairs.map(({ question, answer }, place) => (
     <div key={place} className={cn('py-0.5 text-sm wrap-anywhere', longTextClass)}>
       {question.trim() && (
@@ -136,11 +116,8 @@ export function AskQuestionCard(props: AskQuestionCardProps) {
   if (policyStatusRank(policy.status) === 3)
     return <Outcome policy={policy} questions={questions ?? NO_QUESTIONS} />
   if (!questions) {
-    return (
-      <Notice glyph={<CircleAlert />}>
-        The agent asked a question but the ask payload could not be parsed.
-      </Notice>
-    )
+    const outcome = 'The agent asked a question but the ask payload could not be parsed.'
+    return <ResolvedLine outcome={outcome} end="failed" />
   }
   return <Questions {...props} questions={questions} />
 }

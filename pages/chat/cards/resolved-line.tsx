@@ -12,7 +12,7 @@ export function useDecider({ decision_by_user_id: id }: ToolCallPolicy): string 
 }
 
 interface ResolvedLineProps {
-  what: string | null | undefined
+  what?: string | null | undefined
   outcome: string
   end: 'done' | 'refused' | 'failed'
 }
