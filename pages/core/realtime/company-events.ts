@@ -1,6 +1,6 @@
 import { useEffect } from 'react'
 import { useLatest } from '../use-latest'
-import { callerOf, type CompanyEvents, type EventCallbacks } from './event-frames'
+import { callBack, type CompanyEvents, type EventCallbacks } from './event-frames'
 import type { RealtimeListener } from './socket-registry'
 import { useWebSocket } from './web-socket-provider'
 
@@ -10,22 +10,6 @@ interface CompanyEventOptions extends EventCallbacks<CompanyEvents> {
   projectId?: string | null
   enabled?: boolean
 }
-
-const FRAME_TYPES: Record<keyof CompanyEvents, string> = {
-  onThreadActivity: 'thread_activity',
-  onThreadRead: 'thread_read',
-  onThreadRenamed: 'thread_renamed',
-  onThreadCreated: 'thread_created',
-  onThreadArchived: 'thread_archived',
-  onThreadRestored: 'thread_restored',
-  onThreadPendingApproval: 'thread_pending_approval',
-  onJamUpdate: 'jam_update',
-  onJamTranscript: 'jam_transcript',
-  onRunUpdated: 'run_updated',
-  onAgentActive: 'agent_active',
-}
-
-const callBack = callerOf<CompanyEvents>(FRAME_TYPES)
 
 /** Tells a screen what happens in its workspace. New callbacks cost no subscription. */
 export function useCompanyEvents(options: CompanyEventOptions): { isConnected: boolean } {

@@ -1,5 +1,5 @@
 import type { JamTranscriptSegment } from '../endpoints/jams'
-import { isFilledText } from '../json-record'
+import { isFilledText, textOf } from '../json-record'
 import type { AgentThread, IsoTime, Jam, Project, Topic } from '../records'
 import { soundProject, soundThread } from '../sound-records'
 import type { RealtimeFrame } from './frame-routes'
@@ -53,20 +53,18 @@ export type EventCallbacks<Events> = {
   [Name in keyof Events]?: (event: Partial<Events[Name]>) => void
 }
 
+/** A frame of the type "thread_activity" is for `onThreadActivity`. */
+const callbackName = (type: unknown): string =>
+  `on${(textOf(type) ?? '').replaceAll(/(?:^|_)([a-z])/g, (_, letter: string) => letter.toUpperCase())}`
+
 /**
- * Calls the screen's callback for a frame's type, if it has one. A frame that names a workspace is only for screens
- * of that workspace.
+ * Calls the screen's callback for a frame, if it has one. A frame that names a workspace is only for screens of that
+ * workspace.
  */
-export function callerOf<Events>(frameTypes: Readonly<Record<keyof Events, string>>) {
-  const names = new Map(Object.entries(frameTypes).map(([name, type]) => [type, name as keyof Events]))
-  return (
-    frame: RealtimeFrame,
-    screen: EventCallbacks<Events> & { companyId: string | null | undefined },
-  ): void => {
-    if ('company_id' in frame && frame.company_id !== screen.companyId) return
-    const name = names.get(frame.type)
-    if (name) screen[name]?.(soundEvent(frame) as never)
-  }
+export function callBack(frame: RealtimeFrame, screen: { companyId: string | null | undefined }): void {
+  if ('company_id' in frame && frame.company_id !== screen.companyId) return
+  const hear: unknown = Reflect.get(screen, callbackName(frame.type))
+  if (typeof hear === 'function') hear(soundEvent(frame))
 }
 
 /** Its project may stand beside it. */
