@@ -6,16 +6,15 @@ test('tools are dealt out to the connections of their service', () => {
   const tool = (name: string, provider: string) => ({ name, provider }) as ProjectTool
   const groups = groupToolsByConnection(
     [
-      { id: 'browser_use', provider: 'browser' },
       { id: 'c1', provider: 'Slack', label: 'Work' },
       { id: 'c2', provider: 'slack', label: ' ' },
     ],
     [tool('1', 'slack'), tool('2', 'slack'), tool('3', 'SLACK'), tool('4', 'Github')],
   )
   expect(groups.map(({ id, tools }) => [id, tools.map(({ name }) => name).join()])).toEqual([
-    ['__unmatched-Github', '4'],
-    ['c2', '2'],
     ['c1', '1,3'],
+    ['c2', '2'],
+    ['__unmatched-Github', '4'],
   ])
 })
 

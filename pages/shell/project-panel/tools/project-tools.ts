@@ -1,58 +1,41 @@
 /** A project's tools as its tools tab lists them. */
 import type { ComputerUseStatus } from '@host/bridge'
-import {
-  BROWSER_USE_TOOL_ID,
-  COMPUTER_USE_TOOL_ID,
-  type ProjectTool,
-  type ProjectToolsProfile,
-} from '@/core/endpoints/project-tools'
+import type { ProjectTool, ProjectToolsProfile } from '@/core/endpoints/project-tools'
+import { groupBy } from '@/core/group-by'
 
 type Connection = ProjectToolsProfile['integrations'][number]
 
 export interface ToolGroup {
+  id: string
+  provider: string
   /** Absent for tools whose service nobody has connected. */
   connection?: Connection
-  id: string
-  label: string
-  provider: string
-  tools: ProjectTool[]
+  tools: readonly ProjectTool[]
 }
 
-const BUILT_IN = new Set([BROWSER_USE_TOOL_ID, COMPUTER_USE_TOOL_ID])
+const serviceOf = ({ provider }: { provider: string }): string => provider.toLowerCase()
 
 /** The tools of a service that is connected more than once are dealt out to its connections in turn. */
 export function groupToolsByConnection(
   connections: readonly Connection[],
   pool: readonly ProjectTool[],
 ): ToolGroup[] {
-  const connected = connections
-    .filter(({ id }) => !BUILT_IN.has(id))
-    .map((connection): ToolGroup => {
-      const { id, provider, label } = connection
-      return { connection, id, label: label?.trim() || provider, provider, tools: [] }
-    })
-  const unmatched = new Map<string, ToolGroup>()
-  const dealt = new Map<string, number>()
-  for (const tool of pool) {
-    const key = tool.provider.toLowerCase()
-    const groups = connected.filter(({ provider }) => provider.toLowerCase() === key)
-    if (groups.length > 0) {
-      const turn = dealt.get(key) ?? 0
-      groups[turn % groups.length]!.tools.push(tool)
-      dealt.set(key, turn + 1)
-      continue
-    }
-    const { provider } = tool
-    const group = unmatched.get(provider) ?? {
-      id: `__unmatched-${provider}`,
-      label: provider,
-      provider,
-      tools: [],
-    }
-    group.tools.push(tool)
-    unmatched.set(provider, group)
-  }
-  return [...connected, ...unmatched.values()].sort((a, b) => a.label.localeCompare(b.label))
+  const toolsOf = groupBy(pool, serviceOf)
+  const connectionsOf = groupBy(connections, serviceOf)
+  const connected = connections.map((connection): ToolGroup => {
+    const { id, provider } = connection
+    const service = serviceOf(connection)
+    const sharing = connectionsOf.get(service)!
+    const turn = sharing.indexOf(connection)
+    const tools = toolsOf.get(service)?.filter((_, place) => place % sharing.length === turn) ?? []
+    return { id, provider, connection, tools }
+  })
+  const others = pool.filter((tool) => !connectionsOf.has(serviceOf(tool)))
+  const unmatched = [...groupBy(others, ({ provider }) => provider)]
+  return [
+    ...connected,
+    ...unmatched.map(([provider, tools]) => ({ id: `__unmatched-${provider}`, provider, tools })),
+  ]
 }
 
 type ComputerStatus = Partial<ComputerUseStatus> | null | undefined
