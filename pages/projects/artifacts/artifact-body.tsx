@@ -3,10 +3,9 @@ import { Suspense } from 'react'
 import { type Artifact, isImageArtifact } from '@/core/artifacts'
 import { isNeverPreviewable, looksBinary } from '@/core/file-types'
 import { Button } from '@/ui/button'
-import { Spinner } from '@/ui/spinner'
 import { EmptyState } from '@/ui/states'
 import { ProjectFilePreview } from '../previews/file-preview'
-import { PreviewUnavailable } from '../previews/preview-states'
+import { PreviewStatus, PreviewUnavailable } from '../previews/preview-states'
 import { ArtifactContentView } from './artifact-content-view'
 import { artifactKind } from './artifact-kind-table'
 import { isPdfArtifact, isPreviewableArtifact } from './artifact-kinds'
@@ -17,16 +16,9 @@ interface ArtifactBodyProps {
   projectId?: string | undefined
 }
 
-const Loading = ({ label }: { label: string }) => (
-  <output className="m-auto flex items-center gap-2 text-muted-foreground">
-    <Spinner />
-    {label}
-  </output>
-)
-
 /** The view that belongs to the kind of artifact. */
 export const ArtifactBody = ({ artifact, projectId }: ArtifactBodyProps) => (
-  <Suspense fallback={<Loading label="Loading…" />}>
+  <Suspense fallback={<PreviewStatus loading="Loading…" />}>
     {artifactKind(artifact.type)?.view?.(artifact) ?? (
       <FileOrText artifact={artifact} projectId={projectId} />
     )}
@@ -43,7 +35,7 @@ function FileOrText({ artifact, projectId }: ArtifactBodyProps) {
       <ProjectFilePreview file={file} mediaType={isPdfArtifact(artifact) ? 'application/pdf' : undefined} />
     )
   if (isImageArtifact(artifact)) return <ArtifactContentView artifact={artifact} projectId={projectId} />
-  if (isLoading) return <Loading label="Loading file…" />
+  if (isLoading) return <PreviewStatus loading="Loading file…" />
   if (error)
     return (
       <div role="alert" className="m-auto">

@@ -4,10 +4,9 @@ import { useMemo } from 'react'
 import type { Artifact } from '@/core/artifacts'
 import { isImageFile } from '@/core/file-types'
 import { buttonClass } from '@/ui/button'
-import { Spinner } from '@/ui/spinner'
 import { useFileRefreshVersion } from '@/files/file-refresh'
 import { fileKeyOf, loadProjectBlob, type ProjectFileRef } from '@/files/project-file-access'
-import { ImagePreview, useObjectUrl } from '../previews/preview-states'
+import { ImagePreview, PreviewStatus, useObjectUrl } from '../previews/preview-states'
 import { artifactFileName, artifactImageSource } from './artifact-kinds'
 import { useArtifactFile } from './use-artifact-file-content'
 
@@ -53,14 +52,6 @@ export function ImageArtifactView({ artifact, projectId }: ImageArtifactViewProp
         </a>
       </div>
     )
-  return file && !error ? (
-    <output className="m-auto flex items-center gap-2 text-muted-foreground">
-      <Spinner />
-      Loading image…
-    </output>
-  ) : (
-    <p role="alert" className="m-auto max-w-100 p-6 text-center text-danger">
-      {error ?? (filePath && !projectId ? 'Select a project to load this image.' : 'No image content.')}
-    </p>
-  )
+  const missing = filePath && !projectId ? 'Select a project to load this image.' : 'No image content.'
+  return <PreviewStatus loading="Loading image…" error={file ? error : missing} />
 }

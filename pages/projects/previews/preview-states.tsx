@@ -28,13 +28,24 @@ export const PreviewUnavailable = ({
 
 const UNREADABLE = "Couldn't open this file"
 
+interface PreviewStatusProps {
+  error?: string | undefined
+  /** What is being loaded, in words; else the spinner stands alone. */
+  loading?: string
+}
+
 /** A spinner, or why there is nothing to see. */
-export const PreviewStatus = ({ error }: { error?: string | undefined }) => (
-  <div className="flex size-full items-center justify-center p-6 text-muted-foreground">
+export const PreviewStatus = ({ error, loading }: PreviewStatusProps) => (
+  <div className="flex size-full min-h-0 items-center justify-center p-6 text-muted-foreground">
     {error ? (
       <p role="alert" className="max-w-100 text-center text-danger">
         {error}
       </p>
+    ) : loading ? (
+      <output className="flex items-center gap-2">
+        <Spinner />
+        {loading}
+      </output>
     ) : (
       <Spinner label="Loading" />
     )}

@@ -20,6 +20,7 @@ import { tellFailure } from '@/ui/tell-failure'
 import { Tab, TabList, TabPanel, Tabs } from '@/ui/tabs'
 import { outdateGitSessions } from '@/workspace/lists/cached-lists'
 import { gitChangeBadgeClass, gitChangeLetter } from '../git-changes'
+import { PreviewStatus } from '../previews/preview-states'
 import {
   describeCommit,
   describePullRequest,
@@ -130,10 +131,7 @@ export function PullRequestPanel({ projectId, sessionId, onClose }: PullRequestP
       </header>
       {shownError && <FailureNote className="mx-3 mt-3">{shownError}</FailureNote>}
       {!data && isFetching ? (
-        <output className="m-auto flex items-center gap-2 text-muted-foreground">
-          <Spinner />
-          Loading pull request…
-        </output>
+        <PreviewStatus loading="Loading pull request…" />
       ) : (
         <Contents description={description} {...data} />
       )}
