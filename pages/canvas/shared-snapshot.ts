@@ -1,11 +1,11 @@
 /** Answers the requests of a shared canvas from what was captured when its link was made. Nothing can be changed. */
-import type { CanvasStorageScope, SharedCanvasSnapshot } from '@/core/endpoints/canvases'
+import type { SharedCanvasSnapshot } from '@/core/endpoints/canvases'
 import { isRecord } from '@/core/json-record'
 import { lookUp } from '@/core/look-up'
 import { errorStatus } from '@/core/api/errors'
-import { errorCodeOf, MAX_ACTION_ARGS_CHARS } from './host/canvas-actions'
+import { declaredAction, errorCodeOf, MAX_ACTION_ARGS_CHARS, readStorageRequest } from './host/canvas-actions'
 import { type BootCapability, CanvasRpcError } from './protocol/canvas-protocol'
-import { jsonWithin, textOf } from './protocol/foreign-values'
+import { jsonWithin } from './protocol/foreign-values'
 import type { CanvasHandlerSet } from './runner/canvas-runner'
 import { formatShareTime } from './sharing/share-expiry'
 
@@ -58,8 +58,6 @@ function isCapturedWith(captured: unknown, args: unknown): boolean {
   }
 }
 
-const isScope = (scope: unknown): scope is CanvasStorageScope => scope === 'personal' || scope === 'shared'
-
 export function createSnapshotHandlers({ snapshot, capabilities }: SharedCanvasSnapshot): CanvasHandlerSet {
   const { actions, storage, captured_at: capturedAt } = snapshot
   /** A changed filter is told once for each action. */
@@ -69,13 +67,7 @@ export function createSnapshotHandlers({ snapshot, capabilities }: SharedCanvasS
   return {
     action: async (params, { pushBanner }) => {
       const { key: asked, args } = isRecord(params) ? params : {}
-      const capability = (capabilities ?? []).find(({ key }) => key === asked)
-      if (!capability)
-        throw new CanvasRpcError(
-          'unknown_action',
-          `Action "${textOf(asked)}" is not declared in this canvas's manifest`,
-        )
-      const { key, mode } = capability
+      const { key, mode } = declaredAction(capabilities ?? [], asked)
       if (mode === 'write') throw readOnly()
       const captured = lookUp(actions ?? {}, key)
       if (!captured || captured.status === 'skipped')
@@ -93,22 +85,13 @@ export function createSnapshotHandlers({ snapshot, capabilities }: SharedCanvasS
     },
 
     storage: async (params) => {
-      const { scope, op, key, prefix } = isRecord(params) ? params : {}
-      if (!isScope(scope)) throw new CanvasRpcError('invalid_request', 'scope must be personal or shared')
+      const { scope, op, key, prefix } = readStorageRequest(params)
       const records = storage?.[scope] ?? []
-      switch (op) {
-        case 'get':
-          return records.find((record) => record.key === textOf(key))?.value
-        case 'list':
-          return records
-            .filter((record) => record.key.startsWith(textOf(prefix)))
-            .map(({ key, value, updated_at: updatedAt }) => ({ key, value, updatedAt, updatedBy: '' }))
-        case 'set':
-        case 'delete':
-          throw readOnly()
-        default:
-          throw new CanvasRpcError('invalid_request', `Unknown storage op ${textOf(op)}`)
-      }
+      if (op === 'get') return records.find((record) => record.key === key)?.value
+      if (op !== 'list') throw readOnly()
+      return records
+        .filter((record) => record.key.startsWith(prefix))
+        .map(({ key, value, updated_at: updatedAt }) => ({ key, value, updatedAt, updatedBy: '' }))
     },
   }
 }

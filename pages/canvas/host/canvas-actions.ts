@@ -72,19 +72,29 @@ interface CanvasActionsHost {
   refreshDetail: () => void
 }
 
-/** What the canvas asks for, when it has declared that and the arguments can be sent. */
-function readAction({ capabilities }: CanvasDetail, params: unknown) {
+/** What the canvas asks for, when it has declared that. */
+export function declaredAction<Declared extends { key: string }>(
+  capabilities: readonly Declared[],
+  asked: unknown,
+): Declared {
+  const capability = capabilities.find(({ key }) => key === asked)
+  if (capability) return capability
+  throw new CanvasRpcError(
+    'unknown_action',
+    `Action "${textOf(asked)}" is not declared in this canvas's manifest`,
+  )
+}
+
+const SCOPES = ['personal', 'shared'] as const
+const STORAGE_OPS = ['get', 'set', 'delete', 'list'] as const
+
+export function readStorageRequest(params: unknown) {
   const asked = isRecord(params) ? params : {}
-  const capability = capabilities.find(({ key }) => key === asked.key)
-  if (!capability)
-    throw new CanvasRpcError(
-      'unknown_action',
-      `Action "${textOf(asked.key)}" is not declared in this canvas's manifest`,
-    )
-  const args = isRecord(asked.args) ? asked.args : {}
-  if (argsTextOf(args) === undefined)
-    throw new CanvasRpcError('invalid_request', 'Action arguments are too large')
-  return { capability, args }
+  const scope = SCOPES.find((one) => one === asked.scope)
+  if (!scope) throw new CanvasRpcError('invalid_request', 'scope must be personal or shared')
+  const op = STORAGE_OPS.find((one) => one === asked.op)
+  if (!op) throw new CanvasRpcError('invalid_request', `Unknown storage op ${textOf(asked.op)}`)
+  return { scope, op, key: textOf(asked.key), prefix: textOf(asked.prefix), value: asked.value }
 }
 
 function argsTextOf(args: object): string | undefined {
@@ -134,7 +144,11 @@ function writeInOrder(place: string, write: () => Promise<unknown>): Promise<unk
 
 export const createActionHandlers = (host: CanvasActionsHost): CanvasHandlerSet => ({
   action: async (params, { ask }) => {
-    const { capability, args } = readAction(host.getDetail(), params)
+    const asked = isRecord(params) ? params : {}
+    const capability = declaredAction(host.getDetail().capabilities, asked.key)
+    const args = isRecord(asked.args) ? asked.args : {}
+    if (argsTextOf(args) === undefined)
+      throw new CanvasRpcError('invalid_request', 'Action arguments are too large')
     const { key, mode, provider } = capability
     let answer: { confirmed: boolean; always: boolean } = { confirmed: false, always: false }
     const confirm = async () => {
@@ -176,26 +190,23 @@ export const createActionHandlers = (host: CanvasActionsHost): CanvasHandlerSet 
   },
 
   storage: async (params) => {
-    const { scope, op, key, value, prefix } = isRecord(params) ? params : {}
-    if (scope !== 'personal' && scope !== 'shared')
-      throw new CanvasRpcError('invalid_request', 'scope must be personal or shared')
+    const { scope, op, key, prefix, value } = readStorageRequest(params)
     const { id } = host.getDetail().artifact
-    const name = textOf(key)
-    const place = JSON.stringify([id, scope, name])
+    const place = JSON.stringify([id, scope, key])
     try {
       switch (op) {
         case 'get':
-          return (await canvasesApi.storageGet(id, scope, name))?.record?.value
+          return (await canvasesApi.storageGet(id, scope, key))?.record?.value
         case 'set':
           if (value !== undefined && jsonWithin(value, MAX_STORED_CHARS) === undefined)
             throw new CanvasRpcError('invalid_request', 'The value is too large')
-          await writeInOrder(place, () => canvasesApi.storagePut(id, scope, name, value ?? null))
+          await writeInOrder(place, () => canvasesApi.storagePut(id, scope, key, value ?? null))
           return null
         case 'delete':
-          await writeInOrder(place, () => canvasesApi.storageDelete(id, scope, name))
+          await writeInOrder(place, () => canvasesApi.storageDelete(id, scope, key))
           return null
-        case 'list': {
-          const answer = await canvasesApi.storageList(id, scope, textOf(prefix))
+        default: {
+          const answer = await canvasesApi.storageList(id, scope, prefix)
           return (answer?.records ?? []).map(({ key, value, updated_at, updated_by }) => ({
             key,
             value,
@@ -203,8 +214,6 @@ export const createActionHandlers = (host: CanvasActionsHost): CanvasHandlerSet 
             updatedBy: updated_by,
           }))
         }
-        default:
-          throw new CanvasRpcError('invalid_request', `Unknown storage op ${textOf(op)}`)
       }
     } catch (thrown) {
       if (thrown instanceof CanvasRpcError) throw thrown
