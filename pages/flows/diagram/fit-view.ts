@@ -2,7 +2,6 @@
 import {
   getNodesBounds,
   getViewportForBounds,
-  type Node,
   Position,
   useReactFlow,
   useStore,
@@ -13,7 +12,8 @@ import { useCallback, useLayoutEffect, useRef } from 'react'
 import { useFlowBuilderStore } from '../builder/flow-store'
 import { isBranchStubOf, type LayoutDirection } from './canvas-sizes'
 
-const MARGIN = { top: 64, bottom: 64, left: 32, right: 32 }
+/** At each side. */
+const MARGIN = { x: 32, y: 64 }
 const EASE_MS = 200
 const SETTLE_MS = 50
 /** Cards can be read. */
@@ -28,49 +28,30 @@ export function useFitFlowView(overlayInset: number) {
   return useCallback(
     (duration = EASE_MS, leastZoom = 0) => {
       const { nodes, width, height, minZoom } = store.getState()
-      const visible = nodes.filter(({ hidden }) => !hidden)
-      if (visible.length === 0) return undefined
-      const { x, y, width: across, height: down } = getNodesBounds(visible)
-      const runsAcross = visible[0]!.handles?.[0]?.position === Position.Left
-      const bounds = {
-        x,
-        y,
-        width: across + (runsAcross ? HANDLE_ROOM : 0),
-        height: down + (runsAcross ? 0 : HANDLE_ROOM),
-      }
-      const padding = {
-        top: `${MARGIN.top}px`,
-        bottom: `${MARGIN.bottom}px`,
-        left: `${MARGIN.left}px`,
-        right: `${MARGIN.right}px`,
-      } as const
-      const view = getViewportForBounds(
-        bounds,
-        width - overlayInset,
+      const start = nodes.find(({ type }) => type === 'triggerNode') ?? nodes[0]
+      if (!start) return undefined
+      const runsAcross = start.handles?.[0]?.position === Position.Left
+      const bounds = getNodesBounds(nodes)
+      const across = bounds.width + (runsAcross ? HANDLE_ROOM : 0)
+      const down = bounds.height + (runsAcross ? 0 : HANDLE_ROOM)
+      const room = width - overlayInset
+      const { x, y, zoom } = getViewportForBounds(
+        { ...bounds, width: across, height: down },
+        room,
         height,
         Math.max(minZoom, leastZoom),
         1,
-        padding,
+        { x: `${MARGIN.x}px`, y: `${MARGIN.y}px` },
       )
-      const start = visible.find(({ type }) => type === 'triggerNode') ?? visible[0]!
-      const middle = (from: number, size: number | undefined, room: number) =>
-        room / 2 - (from + (size ?? 0) / 2) * view.zoom
-      const isCut = bounds.width * view.zoom > width - overlayInset - MARGIN.left - MARGIN.right
-      const isCutBelow = bounds.height * view.zoom > height - MARGIN.top - MARGIN.bottom
+      const left = start.position.x * zoom
+      const top = start.position.y * zoom
+      const beginning = runsAcross
+        ? { x: MARGIN.x - left, y: height / 2 - top - ((start.height ?? 0) * zoom) / 2 }
+        : { x: room / 2 - left - ((start.width ?? 0) * zoom) / 2, y: MARGIN.y - top }
       const shown = {
-        zoom: view.zoom,
-        x:
-          overlayInset +
-          (!isCut
-            ? view.x
-            : runsAcross
-              ? MARGIN.left - start.position.x * view.zoom
-              : middle(start.position.x, start.width, width - overlayInset)),
-        y: !isCutBelow
-          ? view.y
-          : runsAcross
-            ? middle(start.position.y, start.height, height)
-            : MARGIN.top - start.position.y * view.zoom,
+        zoom,
+        x: overlayInset + (across * zoom > room - 2 * MARGIN.x ? beginning.x : x),
+        y: down * zoom > height - 2 * MARGIN.y ? beginning.y : y,
       }
       void setViewport(shown, { duration })
       return shown
@@ -78,8 +59,6 @@ export function useFitFlowView(overlayInset: number) {
     [overlayInset, setViewport, store],
   )
 }
-
-const hasSize = ({ hidden, measured, width }: Node): boolean => Boolean(hidden || measured?.width || width)
 
 interface FitViewOnLayoutChangeProps {
   layoutDir: LayoutDirection
@@ -101,11 +80,12 @@ export function FitViewOnLayoutChange({ layoutDir, overlayInset }: FitViewOnLayo
     direction: LayoutDirection
     view: Viewport | undefined
   }>(undefined)
-  const isMeasured = useStore(({ nodes }) => nodes.length > 0 && nodes.every(hasSize))
-  /** Empty until it is known. */
-  const room = useStore(({ width, height }) => (width > 0 && height > 0 ? `${width} ${height}` : ''))
+  /** Empty until it is known, and there is something to show. */
+  const room = useStore(({ nodes, width, height }) =>
+    nodes.length > 0 && width > 0 && height > 0 ? `${width} ${height}` : '',
+  )
   useLayoutEffect(() => {
-    if (!isMeasured || !room) return undefined
+    if (!room) return undefined
     const last = fitted.current?.flowId === flowId ? fitted.current : undefined
     const isTurned = last?.direction !== layoutDir || last.agentEdits !== agentEdits
     if (!isTurned && last.view && !isSameView(last.view, getViewport())) return undefined
@@ -116,7 +96,7 @@ export function FitViewOnLayoutChange({ layoutDir, overlayInset }: FitViewOnLayo
     // The canvas has the cards of another flow or layout a little later.
     const timer = setTimeout(() => show(last && isTurned ? EASE_MS : 0), SETTLE_MS)
     return () => clearTimeout(timer)
-  }, [isMeasured, room, flowId, agentEdits, layoutDir, fit, getViewport])
+  }, [room, flowId, agentEdits, layoutDir, fit, getViewport])
   return null
 }
 
@@ -137,10 +117,10 @@ export function useRevealNode(overlayInset: number) {
       const moveAcross = shift(
         left * zoom + x,
         (across + room) * zoom,
-        MARGIN.left + overlayInset,
-        width - MARGIN.right,
+        MARGIN.x + overlayInset,
+        width - MARGIN.x,
       )
-      const moveDown = shift(top * zoom + y, (down + room / 2) * zoom, MARGIN.top, height - MARGIN.bottom)
+      const moveDown = shift(top * zoom + y, (down + room / 2) * zoom, MARGIN.y, height - MARGIN.y)
       if (moveAcross || moveDown)
         void setViewport({ x: x + moveAcross, y: y + moveDown, zoom }, { duration: EASE_MS })
     },
