@@ -19,10 +19,9 @@ import { ConfirmDialog } from '@/ui/confirm-dialog'
 import { PageHeader } from '@/ui/page-header'
 import { pageContentClass, pagePaddingClass } from '@/ui/page-layout'
 import { SearchInput } from '@/ui/search-input'
-import { SettingsCard, settingsTableClass } from '@/ui/settings-rows'
+import { SettingsCard, SettingsSegmentedTabs, settingsTableClass } from '@/ui/settings-rows'
 import { ListSkeleton } from '@/ui/skeleton'
 import { EmptyList, EmptyState } from '@/ui/states'
-import { Tab, TabList, Tabs } from '@/ui/tabs'
 import { useToldFailure } from '@/ui/tell-failure'
 import { FlowListRow } from './list/flow-list-row'
 import { filterFlows, type FlowFilter, type ListedFlow, listFlow } from './list/listed-flow'
@@ -109,13 +108,16 @@ export function Flows() {
         />
         {hasFlows && (
           <div className="flex flex-wrap items-center justify-between gap-3">
-            <Tabs value={filter} onValueChange={setFilter}>
-              <TabList label="Flows">
-                <FilterTab value="all" label="All" count={flows.length} />
-                <FilterTab value="active" label="On" count={active} />
-                <FilterTab value="inactive" label="Off" count={flows.length - active} />
-              </TabList>
-            </Tabs>
+            <SettingsSegmentedTabs
+              label="Flows"
+              value={filter}
+              onChange={setFilter}
+              options={[
+                { value: 'all', label: 'All', count: flows.length },
+                { value: 'active', label: 'On', count: active },
+                { value: 'inactive', label: 'Off', count: flows.length - active },
+              ]}
+            />
             <SearchInput
               className="w-full sm:w-64"
               label="Search flows"
@@ -200,12 +202,6 @@ export function Flows() {
     </div>
   )
 }
-
-const FilterTab = ({ value, label, count }: { value: FlowFilter; label: string; count: number }) => (
-  <Tab value={value}>
-    {label} <span className="text-muted-foreground tabular-nums">{count}</span>
-  </Tab>
-)
 
 const FlowsListSkeleton = () => (
   <SettingsCard className="p-2">

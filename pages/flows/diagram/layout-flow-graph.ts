@@ -333,8 +333,6 @@ function cardOf(node: FlowNode, surroundings: Surroundings): Partial<NodeCardDat
   return { subtitle: app?.label ?? provider, logoUrl: app?.logoUrl }
 }
 
-const CARDS_WITHOUT_CHECK = new Set(['triggerNode', 'aiNode'])
-
 export function layoutFlowGraph(
   graph: FlowGraph,
   statuses: Statuses,
@@ -347,17 +345,16 @@ export function layoutFlowGraph(
   const { boxes, joined, extras, edges } = outlineOf(graph, statuses, direction)
   const surroundings = { providers, triggers, places }
   const cards = graph.nodes.map((node): Node<NodeCardData> => {
-    const { kind } = stepKind(node.type).card
     return {
       id: node.id,
-      type: kind,
+      type: stepKind(node.type).card.kind,
       ...boxes.get(node.id)!,
       data: {
         nodeId: node.id,
         kind: node.type,
         label: textOf(node.name),
         ...statuses.get(node.id),
-        ...(!CARDS_WITHOUT_CHECK.has(kind) && { invalid: issues.has(node.id) }),
+        invalid: !isTrigger(node) && issues.has(node.id),
         suppressAppend: joined.has(node.id),
         ...cardOf(node, surroundings),
       },

@@ -10,7 +10,7 @@ import { Field } from '@/ui/field'
 import { TextArea } from '@/ui/input'
 import { useFlowBuilderStore } from '../builder/flow-store'
 import { textOf } from '../inputs/json-text'
-import { inputUsesVariables } from '../variables/template-text'
+import { inputUsesVariables } from '../steps/step-kind'
 
 const OUTPUT_SOURCE_TEXTS = {
   declared: 'The tool publishes its output shape. Runs fail if it stops matching.',

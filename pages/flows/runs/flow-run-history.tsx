@@ -5,7 +5,7 @@ import { queryKeys } from '@/core/query/query-keys'
 import { formatTime, splitIntoDays } from '@/core/time-text'
 import { Button } from '@/ui/button'
 import { cn } from '@/ui/cn'
-import { Tab, TabList, Tabs } from '@/ui/tabs'
+import { SettingsSegmentedTabs } from '@/ui/settings-rows'
 import { useGrowingList } from '@/ui/use-growing-list'
 import { useFlowBuilderStore } from '../builder/flow-store'
 import { formatRunDuration, runOutcome, runStatusKey } from './run-text'
@@ -53,12 +53,15 @@ export function FlowRunHistory({ flowId, activeRunId, onRunAgain, runDisabled }:
     <div className="flex h-full flex-col">
       <header className="flex items-center justify-between gap-2 py-2 pr-3 pl-5">
         <h3 className="text-sm font-medium">Recent runs</h3>
-        <Tabs value={filter} onValueChange={setFilter}>
-          <TabList label="Recent runs">
-            <FilterTab value="all" label="All" count={runs.length} />
-            <FilterTab value="failed" label="Failed" count={failed.length} />
-          </TabList>
-        </Tabs>
+        <SettingsSegmentedTabs
+          label="Recent runs"
+          value={filter}
+          onChange={setFilter}
+          options={[
+            { value: 'all', label: 'All', count: runs.length },
+            { value: 'failed', label: 'Failed', count: failed.length },
+          ]}
+        />
       </header>
       <div className="min-h-0 flex-1 overflow-y-auto px-3 pb-3" onScroll={onScroll}>
         {listed.length === 0 && <PanelHint>No failed runs.</PanelHint>}
@@ -83,12 +86,6 @@ export function FlowRunHistory({ flowId, activeRunId, onRunAgain, runDisabled }:
     </div>
   )
 }
-
-const FilterTab = ({ value, label, count }: { value: string; label: string; count: number }) => (
-  <Tab value={value} className="h-6 px-2 text-xs">
-    {label} <span className="text-muted-foreground tabular-nums">{count}</span>
-  </Tab>
-)
 
 interface RunHistoryRowProps extends Pick<FlowRunHistoryProps, 'onRunAgain' | 'runDisabled'> {
   run: FlowRun

@@ -5,6 +5,7 @@ import type { FlowGraph, FlowNode } from '@/core/flow-graph'
 import { isRecord, textValue } from '@/core/json-record'
 import { edgesFrom, stepsFrom } from '../graph/read-graph'
 import { isTrigger, stepKind } from '../steps/step-kinds'
+import { agentStepOutput } from './step-output'
 
 export type StepRunState = 'idle' | 'running' | 'success' | 'failed' | 'skipped'
 
@@ -22,18 +23,15 @@ function clipPreviewText(text: string, limit = PREVIEW_MAX_CHARS): string {
   return line.length <= limit ? line : cutText(line, limit - 1)
 }
 
-const agentStatusOf = (result: FlowStepResult | undefined): string | undefined =>
-  isRecord(result?.output) ? textValue(result.output.agent_status) : undefined
-
 function stepRunStatus(
   result: FlowStepResult | undefined,
   nodeName: string,
   run: Pick<FlowRun, 'status' | 'current_step'>,
 ): StepRunState {
   const isActive = run.status === 'RUNNING'
-  const agent = agentStatusOf(result)
-  if (agent === 'running' && isActive) return 'running'
-  if (agent === 'timeout' || agent === 'failed') return 'failed'
+  const { agentStatus } = agentStepOutput(result?.output)
+  if (agentStatus === 'running' && isActive) return 'running'
+  if (agentStatus === 'timeout' || agentStatus === 'failed') return 'failed'
   if (result) return result.success === true ? 'success' : 'failed'
   if (!isActive) return 'skipped'
   return run.current_step === nodeName ? 'running' : 'idle'

@@ -87,6 +87,9 @@ export interface StepKind {
 export const isBlank = (value: unknown): boolean =>
   value === undefined || value === null || (typeof value === 'string' && textValue(value) === undefined)
 
+/** Whether only a run knows what it is: it refers to what earlier steps hand on. */
+export const inputUsesVariables = (input: unknown): boolean => JSON.stringify(input ?? {}).includes('{{')
+
 interface OutputFieldSchema {
   /** None for anything at all. */
   type?: string

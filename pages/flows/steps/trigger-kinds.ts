@@ -6,7 +6,7 @@ import { isFilledText, isRecord, textValue } from '@/core/json-record'
 import { lookUp } from '@/core/look-up'
 import { humanizeIdentifier } from './humanize-identifier'
 import { isMcpProvider } from './mcp-provider'
-import { isBlank } from './step-kind'
+import { inputUsesVariables, isBlank } from './step-kind'
 
 /** The kind of all events of apps. */
 export const EVENT_TRIGGER = 'integration'
@@ -133,7 +133,7 @@ const TRIGGER_KINDS: Readonly<Record<FlowTriggerType, TriggerKind>> = {
         return ['No integration trigger selected — pick a provider and event in the step settings']
       if (!isMcpProvider(provider)) return []
       if (isBlank(connection_id)) return ['Choose a connection — pick this tool again from the connected app']
-      return JSON.stringify(filters ?? {}).includes('{{')
+      return inputUsesVariables(filters)
         ? ['Tool inputs must be fixed values, since a trigger has no earlier step to read from']
         : []
     },

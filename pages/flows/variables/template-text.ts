@@ -34,8 +34,6 @@ export const writeReference = (expression: string): string => `{{ ${expression} 
 export const isTemplate = (value: unknown): value is string =>
   typeof value === 'string' && value.includes('{{')
 
-export const inputUsesVariables = (input: unknown): boolean => JSON.stringify(input ?? {}).includes('{{')
-
 export interface SuggestionTrigger {
   query: string
   /** Where the braces or the at sign stand, which the chosen variable replaces with what follows them. */

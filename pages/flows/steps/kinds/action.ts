@@ -3,7 +3,7 @@ import type { FlowGraph } from '@/core/flow-graph'
 import { isFilledText, isRecord, type JsonRecord } from '@/core/json-record'
 import { actionRefOf, schemaOf } from '../../graph/read-graph'
 import { isMcpProvider } from '../mcp-provider'
-import { type CheckedStep, isBlank, type StepKind } from '../step-kind'
+import { type CheckedStep, inputUsesVariables, isBlank, type StepKind } from '../step-kind'
 
 /** What a tool may carry out as it stands: data of a run must not get in there. */
 const CARRIED_OUT = ['command', 'code', 'script']
@@ -38,7 +38,7 @@ function validateMcpToolNode({
   const schema = schemaOf(graph, node.id)
   const input = isRecord(config.input) ? config.input : {}
   return [
-    ...CARRIED_OUT.filter((name) => schema?.opaque && JSON.stringify(input[name] ?? '').includes('{{')).map(
+    ...CARRIED_OUT.filter((name) => schema?.opaque && inputUsesVariables(input[name])).map(
       (name) => `"${name}" must be a fixed value, since a variable could change what the tool runs`,
     ),
     ...(schema?.output_source === 'text' && isDataRead(graph, node.id)
