@@ -145,7 +145,7 @@ function useStableActions(actions: ToolbarActions): ToolbarActions {
   return useMemo(
     () => ({
       attach: (files) => latest().attach(files),
-      openEmojiPicker: () => latest().openEmojiPicker(),
+      openEmojiPicker: (place) => latest().openEmojiPicker(place),
       chooseModel: (modelType) => latest().chooseModel(modelType),
       chooseLocation: (agentType) => latest().chooseLocation(agentType),
       writeOn: () => latest().writeOn(),
@@ -192,8 +192,6 @@ export function ChatComposer({
   const editor = useRef<HTMLDivElement>(null)
   const fieldRef = useRef<ComposerField | null>(null)
   const field = useCallback(() => fieldRef.current, [])
-  const emojiButton = useRef<HTMLButtonElement>(null)
-  const moreButton = useRef<HTMLButtonElement>(null)
   const goOnWriting = useRef(() => {})
   const [isEmpty, setEmpty] = useState(true)
   const [notice, setNotice] = useState<string | null>(null)
@@ -358,14 +356,13 @@ export function ChatComposer({
     setEmojiPlace(null)
     if (goesOnWriting) goOnWriting.current()
   }
-  const openEmojiPicker = () => {
+  const openEmojiPicker = (place: EmojiPlace) => {
     if (emojiPlace) {
       closeEmojiPicker(true)
       return
     }
-    const [inline, more] = [emojiButton.current!, moreButton.current!]
     goOnWriting.current = fieldRef.current!.rememberCaret()
-    setEmojiPlace(inline.offsetParent ? { anchor: inline, align: 'end' } : { anchor: more, align: 'start' })
+    setEmojiPlace(place)
   }
 
   let hint = placeholder
@@ -491,8 +488,6 @@ export function ChatComposer({
           agentType={!editing && onAgentTypeChange ? agentType : null}
           isListening={voice.isSupported ? voice.isListening : null}
           isStopping={!editing && onStop ? (props.isStopping ?? false) : null}
-          emojiButton={emojiButton}
-          moreButton={moreButton}
         />
       </div>
       {emojiPlace && (

@@ -1,11 +1,12 @@
 import { ArrowUp, Check, Mic, Paperclip, Plus, Smile, Square } from 'lucide-react'
-import { memo, type ReactNode, type RefObject, useRef, useState } from 'react'
+import { memo, type ReactNode, useRef, useState } from 'react'
 import { cn } from '@/ui/cn'
 import { IconButton } from '@/ui/icon-button'
 import { Menu, MenuChoice, MenuChoices, MenuItem, MenuLabel, MenuSeparator } from '@/ui/menu'
 import type { ContextUsage } from '../engine/message/chat-message'
 import { AGENT_LOCATION_OPTIONS, type AgentLocation, AgentLocationSelector } from './agent-location'
 import { ToolApprovalModeSelector } from './approval-mode'
+import type { EmojiPlace } from './composer-emoji-picker'
 import { ContextUsageMeter } from './context-usage-meter'
 import { ChatModelSelector } from './model-selector'
 import type { ChatModelType } from './model-type'
@@ -14,7 +15,7 @@ type ComposerEditing = 'sent' | 'queued' | null
 
 export interface ToolbarActions {
   attach: (files: File[]) => void
-  openEmojiPicker: () => void
+  openEmojiPicker: (place: EmojiPlace) => void
   chooseModel: (modelType: ChatModelType) => void
   chooseLocation: (agentType: AgentLocation) => void
   /** Gives the focus back to the text. */
@@ -46,8 +47,6 @@ interface ComposerToolbarProps {
   isListening: boolean | null
   /** Null where nothing can be stopped. */
   isStopping: boolean | null
-  emojiButton: RefObject<HTMLButtonElement | null>
-  moreButton: RefObject<HTMLButtonElement | null>
 }
 
 /** The width below which the small buttons move into a menu depends on what else stands beside them. */
@@ -94,6 +93,7 @@ export const ComposerToolbar = memo((props: ComposerToolbarProps) => {
   const { actions, isDisabled, editing, attachmentsAllowed } = props
   const { modelType, agentType, isListening, isStopping } = props
   const chooser = useRef<HTMLInputElement>(null)
+  const moreButton = useRef<HTMLButtonElement>(null)
   /** Then the stop button stays when the run has ended: what moved into its place would take a second click. */
   const [isOverStop, setOverStop] = useState(false)
   const narrow = narrowBelow[agentType ? 'location' : props.leading ? 'leading' : 'nothing']
@@ -117,12 +117,7 @@ export const ComposerToolbar = memo((props: ComposerToolbarProps) => {
       <Menu
         side="top"
         trigger={
-          <IconButton
-            ref={props.moreButton}
-            label="More actions"
-            disabled={isDisabled}
-            className={narrow.only}
-          >
+          <IconButton ref={moreButton} label="More actions" disabled={isDisabled} className={narrow.only}>
             <Plus />
           </IconButton>
         }
@@ -130,7 +125,10 @@ export const ComposerToolbar = memo((props: ComposerToolbarProps) => {
         <MenuItem icon={<Paperclip />} disabled={!attachmentsAllowed} onSelect={chooseFiles}>
           Attach files
         </MenuItem>
-        <MenuItem icon={<Smile />} onSelect={actions.openEmojiPicker}>
+        <MenuItem
+          icon={<Smile />}
+          onSelect={() => actions.openEmojiPicker({ anchor: moreButton.current!, align: 'start' })}
+        >
           Insert emoji
         </MenuItem>
         {agentType && (
@@ -160,10 +158,9 @@ export const ComposerToolbar = memo((props: ComposerToolbarProps) => {
         <Paperclip />
       </IconButton>
       <IconButton
-        ref={props.emojiButton}
         label="Insert emoji"
         disabled={isDisabled}
-        onClick={actions.openEmojiPicker}
+        onClick={({ currentTarget }) => actions.openEmojiPicker({ anchor: currentTarget, align: 'end' })}
         className={narrow.never}
       >
         <Smile />

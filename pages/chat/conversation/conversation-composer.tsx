@@ -114,19 +114,20 @@ export function ConversationComposer({
   if (wasRefused && isReady) setWasRefused(false)
   const saysJoining = isJoiningLong || wasRefused
 
-  const [text, setText, clearText, failure] = usePersistedDraft(draftKey, edit !== null)
+  const [draft, setDraft, clearDraft, failure] = usePersistedDraft(draftKey)
+  /** Of the message that is being edited, in place of the draft. */
+  const [correction, setCorrection] = useState('')
+  const [text, setText] = edit ? [correction, setCorrection] : [draft, setDraft]
   // A correction outlasts a look elsewhere and a reload, as a draft does.
   const correctionKey = draftKey && `${draftKey}:correction`
   useToldFailure("Your text can't be kept here", useRoomFailure(correctionKey) ?? failure)
   const isUnkept = useLasting(useUnkeptMessage(sessionId, currentUserId))
   useToldFailure("Your message isn't sent yet, and can't be kept here", isUnkept ? LEAVE_OPEN : null)
-  /** What was being written when an edit began. */
-  const stash = useRef('')
   /** A correction as it was found here, begun by another window or an earlier run of the page. */
   const takenUp = useRef<string | null>(null)
   const [editError, setEditError] = useState<string | null>(null)
   const [isStopping, setIsStopping] = useState(false)
-  const latest = useLatest({ text, edit })
+  const latest = useLatest({ draft, correction, edit })
 
   const isHistoryCurrent = useChatEngineState(engine, (state) => state.isHistoryCurrent)
   const takeUpCorrection = useLatest((key: string, isHistoryCurrent: boolean) => {
@@ -134,7 +135,6 @@ export function ConversationComposer({
     if (edit || typeof messageId !== 'string' || typeof written !== 'string') return
     const isQueued = kind === 'queued'
     if (isQueued && !isHistoryCurrent) return
-    stash.current = text
     // One that waits no more makes what was typed for it a new message.
     const waiting = isQueued && queuedTurns.find(({ userMessage }) => userMessage.id === messageId)
     if (waiting) operations.startEditingQueued(waiting.userMessage)
@@ -143,7 +143,7 @@ export function ConversationComposer({
       messageId,
       text: typeof before === 'string' ? before : '',
     })
-    setText(written)
+    setCorrection(written)
     takenUp.current = written
   })
   useEffect(() => {
@@ -152,22 +152,19 @@ export function ConversationComposer({
   useEffect(() => {
     if (!correctionKey || !edit) return
     const { kind, messageId, text: before } = edit
-    storeWriting(correctionKey, JSON.stringify({ kind, messageId, before, written: text }))
-  }, [correctionKey, edit, text])
+    storeWriting(correctionKey, JSON.stringify({ kind, messageId, before, written: correction }))
+  }, [correctionKey, edit, correction])
 
   const beginEdit = (kind: MessageEdit['kind'], { id, message }: ChatMessage) => {
-    if (!edit) stash.current = text
     if (kind === 'sent' && edit?.kind === 'queued') operations.cancelEditingQueued()
     setEditError(null)
     onEditChange({ kind, messageId: id, text: message })
-    setText(message)
+    setCorrection(message)
   }
   const endEdit = () => {
     if (correctionKey) storeWriting(correctionKey, null)
     setEditError(null)
     onEditChange(null)
-    setText(stash.current)
-    stash.current = ''
   }
   const cancelEdit = () => {
     endEdit()
@@ -177,7 +174,7 @@ export function ConversationComposer({
 
   /** Another window has ended the correction: what it had been at first must not replace what was saved. */
   const leaveCorrection = useLatest(() => {
-    if (edit && text === takenUp.current) cancelEdit()
+    if (edit && correction === takenUp.current) cancelEdit()
   })
   useEffect(() => {
     if (!correctionKey) return undefined
@@ -189,7 +186,7 @@ export function ConversationComposer({
   // The agent has begun with the message, or somebody has removed it: what was typed since is a new one.
   const isLost = edit?.kind === 'queued' && editedQueued === null
   const keepLostEdit = useLatest(() => {
-    if (text !== edit?.text) stash.current = joinTexts(stash.current, text)
+    if (correction !== edit?.text) setDraft(joinTexts(draft, correction))
     endEdit()
   })
   useEffect(() => {
@@ -206,11 +203,11 @@ export function ConversationComposer({
       return
     }
     setEditError(null)
-    const { text: shown } = latest()
+    const { correction: shown } = latest()
     const { ok, error } = await operations.editMessage(messageId, conversation.hiddenPrefix + text)
     if (latest().edit?.messageId !== messageId) return
     if (!ok) setEditError(error ?? 'Failed to edit message')
-    else if (latest().text === shown) endEdit()
+    else if (latest().correction === shown) endEdit()
     // What was typed since is a correction of its own.
     else onEditChange({ kind: 'sent', messageId, text })
   }
@@ -218,8 +215,7 @@ export function ConversationComposer({
   /** Above what has been written meanwhile. */
   const giveBack = (written: string) => {
     keepUnsentText(draftKey, written)
-    if (latest().edit === null) setText(joinTexts(written, latest().text))
-    else stash.current = joinTexts(written, stash.current)
+    setDraft(joinTexts(written, latest().draft))
   }
   const submit: ChatComposerProps['onSubmit'] = (
     event,
@@ -238,20 +234,18 @@ export function ConversationComposer({
       return 'not taken'
     }
     if (edit) {
-      const { text: shown } = latest()
+      const { correction: shown } = latest()
       // Until its files are stored, the user may have gone on writing, or begun something else.
       const onUpdate = () => {
-        if (latest().edit === edit && latest().text === shown) endEdit()
+        if (latest().edit === edit && latest().correction === shown) endEdit()
       }
       // The agent may have begun with the message: what was typed for it is a new one then.
-      const onRefusal = () => {
-        if (latest().edit === null) setText(joinTexts(latest().text, text))
-      }
+      const onRefusal = () => setDraft(joinTexts(latest().draft, text))
       const change = { text, files, onUpdate, onRefusal }
       return updateQueuedMessage(conversation, change).then((isDone) => (isDone ? undefined : 'not taken'))
     }
     const sending = onSend(text, files)
-    clearText(sending)
+    clearDraft(sending)
     return sending.then((isSent) => {
       if (isSent) return undefined
       giveBack(text)

@@ -17,10 +17,10 @@ import {
 const KEY = conversationDraftKey('U', 'W', 'dm:1')!
 const OTHER = conversationDraftKey('U', 'W', 'thread:p:t')!
 
-const compose = (key: string | null, disabled = false) =>
-  renderHook((props) => usePersistedDraft(props.key, props.disabled), {
+const compose = (key: string | null) =>
+  renderHook((props) => usePersistedDraft(props.key), {
     wrapper: AtomRegistryProvider,
-    initialProps: { key, disabled },
+    initialProps: { key },
   })
 
 beforeEach(() => {
@@ -107,9 +107,9 @@ test('a text begun without a key moves to the new one, but never from one conver
   const { result, rerender } = compose(null)
   act(() => result.current[1]('early'))
   expect(localStorage).toHaveLength(1)
-  rerender({ key: KEY, disabled: false })
+  rerender({ key: KEY })
   expect([result.current[0], localStorage.getItem(KEY)]).toEqual(['early', 'early'])
-  rerender({ key: OTHER, disabled: false })
+  rerender({ key: OTHER })
   expect([result.current[0], localStorage.getItem(KEY)]).toEqual(['for the other', 'early'])
 })
 
@@ -126,12 +126,6 @@ test('a text goes on where another window of the conversation has left it', () =
   expect(localStorage.getItem(KEY)).toBe('A long thought.')
   elsewhere(KEY, null)
   expect(result.current[0]).toBe('')
-})
-
-test('a disabled composer stores nothing', () => {
-  const { result } = compose(KEY, true)
-  act(() => result.current[1]('hidden'))
-  expect([result.current[0], localStorage.getItem(KEY)]).toEqual(['hidden', null])
 })
 
 test('signing out removes the own drafts and those that name nobody', () => {

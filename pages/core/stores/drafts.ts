@@ -122,7 +122,6 @@ export const useRoomFailure = (key: string | null): Error | null =>
  */
 export function usePersistedDraft(
   key: string | null,
-  disabled = false,
 ): [
   text: string,
   setText: (text: string) => void,
@@ -137,16 +136,16 @@ export function usePersistedDraft(
   }
 
   useEffect(() => {
-    if (draft.key === null || disabled) return
+    if (draft.key === null) return
     if (draft.isStored) notePresence(draft.key, draft.text)
     else storeDraft(draft.key, draft.text)
-  }, [draft, disabled])
+  }, [draft])
 
   // What is written in another window of the conversation goes on here.
   useEffect(() => {
-    if (key === null || disabled) return undefined
+    if (key === null) return undefined
     return onStoredElsewhere(key, (text) => setDraft({ key, text: ownPart(key, text ?? ''), isStored: true }))
-  }, [key, disabled])
+  }, [key])
 
   const setText = useCallback(
     (text: string) =>

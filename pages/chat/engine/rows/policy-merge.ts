@@ -2,6 +2,8 @@
  * Puts the records of held tool calls on the messages and trace steps that made the calls. One record ends on one
  * message, and a message that gains nothing stays the same object.
  */
+import { deepEqual } from '@/core/deep-equal'
+import { groupBy } from '@/core/group-by'
 import type { AgentTraceStep, ChatMessage, ToolCallPolicy, ToolDetail } from '../message/chat-message'
 import { isToolCallAwaitingApproval } from '../message/message-status'
 import {
@@ -21,40 +23,11 @@ import {
 import { usedToolsSummary } from '../steps/tool-labels'
 import { isRunTool } from '../steps/tool-names'
 
-type Groups = ReadonlyMap<string, readonly ToolCallPolicy[]>
-
-/** The records of a pass, by all that a step can know of its own one. */
-interface PolicyIndex {
-  byId: ReadonlyMap<string, ToolCallPolicy>
-  /** These hold only records that no step names by id: the others are never guessed at. */
-  asksByArguments: Groups
-  asksByMessage: Groups
-  callsByMessage: Groups
-  openCallsByAction: Groups
-}
-
-const groupBy = (
-  policies: readonly ToolCallPolicy[],
-  keyOf: (policy: ToolCallPolicy) => string | null | undefined,
-): Groups => {
-  const groups = new Map<string, ToolCallPolicy[]>()
-  for (const policy of policies) {
-    const key = keyOf(policy)
-    if (!key) continue
-    const group = groups.get(key)
-    if (group) group.push(policy)
-    else groups.set(key, [policy])
-  }
-  return groups
-}
-
 const actionKey = ({ integration_provider, integration_action_name }: ToolCallPolicy): string =>
   runToolMatchKey(integration_provider, integration_action_name)
 
-const indexPolicies = (
-  policies: readonly ToolCallPolicy[],
-  messages: readonly ChatMessage[],
-): PolicyIndex => {
+/** The records of a pass, by all that a step can know of its own one. */
+const indexPolicies = (policies: readonly ToolCallPolicy[], messages: readonly ChatMessage[]) => {
   const byId = new Map(policies.map((policy) => [policy.tool_call_id, policy]))
   const named = new Set<string>()
   const noteName = (id = '') => byId.has(id) && named.add(id)
@@ -69,29 +42,15 @@ const indexPolicies = (
   const openCalls = calls.filter((policy) => !policy.chat_message_id && isOpenPolicyStatus(policy.status))
   return {
     byId,
-    asksByArguments: groupBy(asks, (policy) => canonicalToolArguments(policy.arguments_canonical)),
+    // These hold only records that no step names by id: the others are never guessed at.
+    asksByArguments: groupBy(asks, (policy) => canonicalToolArguments(policy.arguments_canonical) || null),
     asksByMessage: groupBy(asks, (policy) => policy.chat_message_id),
     callsByMessage: groupBy(calls, (policy) => policy.chat_message_id),
     openCallsByAction: groupBy(openCalls, actionKey),
   }
 }
 
-const isSameValue = (held: unknown, incoming: unknown): boolean =>
-  held === incoming ||
-  (Array.isArray(held) &&
-    Array.isArray(incoming) &&
-    held.length === incoming.length &&
-    held.every((value, place) => value === incoming[place]))
-
-/** The records of a conversation are read again and again, mostly with nothing new in them. */
-const isSamePolicy = (held: ToolCallPolicy | undefined, incoming: ToolCallPolicy): boolean => {
-  if (!held || held === incoming) return held === incoming
-  const members = Object.keys(incoming) as (keyof ToolCallPolicy)[]
-  return (
-    members.length === Object.keys(held).length &&
-    members.every((member) => isSameValue(held[member], incoming[member]))
-  )
-}
+type PolicyIndex = ReturnType<typeof indexPolicies>
 
 /** The record that a step has asked for by id, else the first that fits what the step does. */
 const policyForStep = (
@@ -132,7 +91,7 @@ const attachPoliciesToTraceSteps = (
     const policy = policyForStep(step, index, messageId, attached)
     if (!policy || !isNewerPolicy(step.policy, policy)) return step
     attached.add(policy.tool_call_id)
-    if (isSamePolicy(step.policy, policy)) return step
+    if (deepEqual(step.policy, policy)) return step
     isChanged = true
     return { ...step, policy }
   })
@@ -149,7 +108,7 @@ const updateToolDetails = (message: ChatMessage, { byId }: PolicyIndex): ChatMes
   let isChanged = false
   const details = message.toolDetails?.map((detail) => {
     const policy = byId.get(detail.id ?? '')
-    if (!policy || !isNewerPolicy(detail.policy, policy) || isSamePolicy(detail.policy, policy)) return detail
+    if (!policy || !isNewerPolicy(detail.policy, policy) || deepEqual(detail.policy, policy)) return detail
     isChanged = true
     return withPolicy(detail, policy)
   })
@@ -221,7 +180,7 @@ const addOwnedCalls = (
   now: number,
 ): ChatMessage[] => {
   if (policies.length === 0) return messages
-  const owned = groupBy(policies, (policy) => policy.chat_message_id)
+  const owned = groupBy(policies, (policy) => policy.chat_message_id!)
   const known = new Set(messages.map(({ id }) => id))
   const placeholders = [...owned.keys()]
     .filter((id) => !known.has(id))
