@@ -9,17 +9,18 @@ import {
 import { messageOf } from '@/core/message-of'
 import {
   hasUnconfirmedLocalEcho,
+  isFinished,
   hasUnresolvedFileConflicts,
   settleAnsweredUserMessages,
 } from './message/message-status'
 import { isPolicyAwaitingApproval, policyStatusRank } from './message/policy'
 import { heldPolicies, mergeToolCallSnapshots } from './rows/policy-merge'
-import { isUuid } from '@/core/uuid'
 import type { AgentRun } from './agent-run'
 import type { ChatMessage, ContextUsage, ToolCallPolicy } from './message/chat-message'
 import type { EngineCore } from './engine-core'
 import type { HistoryPage, RawHistoryMessage } from './rows/stored-message'
 import {
+  isStoredRow,
   keepLoadedOlderRows,
   keepRicherAgentTraces,
   mergeLoadedHistory,
@@ -49,13 +50,10 @@ interface FirstPage extends Paging {
 /** How long the first page waits for the session: one that is read after it misses nothing, and is read once. */
 const JOINING = 300
 
-const UNSETTLED: readonly unknown[] = ['queued', 'processing', 'paused']
-
 /** Only what the backend has and won't change by itself. */
 const cacheableMessages = (messages: readonly ChatMessage[]): ChatMessage[] =>
   messages.filter(
-    ({ id, isStreaming, isError, status }) =>
-      !isStreaming && !isError && !UNSETTLED.includes(status) && isUuid(id.replace(/:media$/, '')),
+    (row) => !row.isStreaming && !row.isError && (!row.status || isFinished(row.status)) && isStoredRow(row),
   )
 
 /** Since when the page holds all messages. */

@@ -3,6 +3,7 @@ import { textOf } from '@/core/json-record'
 import { messageOf } from '@/core/message-of'
 import { stopMessageSubagents } from './message/subagents'
 import {
+  changeMessage,
   parseReactions,
   removeMessageWithReplies,
   replaceMessageContent,
@@ -17,7 +18,7 @@ import type { ChatSession } from './chat-session'
 import type { ConversationHistory } from './conversation-history'
 import type { EngineCore } from './engine-core'
 import { stopTargetOf } from './rows/list-view'
-import { applyMessageStatus, changeMessage, settleOnRunStatus } from './rows/row-changes'
+import { applyMessageStatus, settleOnRunStatus } from './rows/row-changes'
 import { mediaKeysOf } from './rows/stream-events'
 
 const UNSAVED_REACTION =

@@ -1,5 +1,5 @@
 import { messageOf } from '@/core/message-of'
-import { isLocalEcho, LOCAL_ECHO_PREFIX, statusForNewUserMessage } from './message/message-status'
+import { isFinished, isLocalEcho, LOCAL_ECHO_PREFIX, statusForNewUserMessage } from './message/message-status'
 import type { AgentRun } from './agent-run'
 import { localId } from './rows/assistant-rows'
 import type { ChatMessage, MessageStatus } from './message/chat-message'
@@ -10,8 +10,6 @@ import { CLOCKS_APART, isEchoOf } from './rows/history-merge'
 import { isSameText, type SentAs } from './rows/row-changes'
 import { type MessageFrame, type Outbox, outboxOf } from './outbox'
 import { serviceNow } from './service-clock'
-
-const UNANSWERED: readonly unknown[] = ['queued', 'processing', 'paused']
 
 const messageFrame = (
   content: string,
@@ -169,7 +167,7 @@ export class OutgoingMessages {
       (message) =>
         message.isUser &&
         texts.includes(message.message) &&
-        (UNANSWERED.includes(message.status) || (isLocalEcho(message) && !message.status)) &&
+        (message.status ? !isFinished(message.status) : isLocalEcho(message)) &&
         (!message.senderUserId || message.senderUserId === currentUserId) &&
         !this.run.hasGivenUp(message),
     )

@@ -13,7 +13,7 @@ import {
   markReplyTargetDone,
   mergeMessageStatus,
 } from './message/message-status'
-import { parseReactions, replaceMessageContent } from './message/message-edits'
+import { changeMessage, parseReactions, replaceMessageContent } from './message/message-edits'
 import type { AgentRun } from './agent-run'
 import { isTruncated } from './rows/agent-text'
 import { collapseDuplicateAssistantRows, isOver, localId } from './rows/assistant-rows'
@@ -24,7 +24,6 @@ import { messageStatusOf, parseHistoryMessages, timeOf, toRawMessage } from './r
 import type { MessageActions } from './message-actions'
 import {
   applyMessageStatus,
-  changeMessage,
   insertByTimestamp,
   moveMessageToOrder,
   reconcileUserEcho,

@@ -1,5 +1,5 @@
 /** Where a message can be forwarded to: one channel, or people and conversations that become one conversation. */
-import { chromeTabLabel } from '@/core/markup/browser-tabs'
+import { mentionLabel } from '@/core/markup/mention-labels'
 import { type MentionToken, tokenizeMentions } from '@/core/markup/mentions'
 import type { DmConversation, OrgUser, Topic } from '@/core/records'
 import { findOrgUser, listOrgGroups } from '@/ui/members'
@@ -124,33 +124,24 @@ export function chooseTarget(
   return target.kind === 'channel' ? [target] : [...others, target]
 }
 
+/** What other places name is left out here, where nothing leads to it. */
+const NAMELESS: readonly MentionToken['type'][] = ['broadcast', 'canvas', 'channel', 'flow', 'page', 'thread']
+
 const mentionText = (token: MentionToken, users: readonly OrgUser[]): string => {
+  if (NAMELESS.includes(token.type)) return ''
   switch (token.type) {
-    case 'orvel':
-    case 'chrome':
-      return `@${token.type}`
-    case 'build_canvas':
-      return '@canvas'
     case 'file':
       return `@${token.path.replace(/^\/+/, '')}`
-    case 'skill':
-      return `/${token.slug.slice(token.slug.lastIndexOf('/') + 1)}`
     case 'schedule':
       return '@schedule'
     case 'connection':
       return `@${token.id}`
     case 'browser_tab':
       return 'Browser tab'
-    case 'chrome_tab':
-      return chromeTabLabel(token.id)
-    case 'group':
-      return `@${listOrgGroups(users).find(({ id }) => id === token.id)?.name ?? 'group'}`
-    case 'user': {
-      const user = findOrgUser(users, token.id)
-      return `@${user?.name?.trim() || user?.email || token.id}`
-    }
+    case 'user':
+      return findOrgUser(users, token.id) ? mentionLabel(token, { users }) : `@${token.id}`
     default:
-      return ''
+      return mentionLabel(token, { groups: listOrgGroups(users) })
   }
 }
 

@@ -18,11 +18,23 @@ export function parseReactions(value: unknown): MessageReaction[] | undefined {
     : undefined
 }
 
+/** Changes the newest row with the id. */
+export function changeMessage(
+  messages: ChatMessage[],
+  id: string,
+  change: (message: ChatMessage) => ChatMessage,
+): ChatMessage[] {
+  const index = messages.findLastIndex((message) => message.id === id)
+  const message = messages[index]
+  const changed = message && change(message)
+  return !changed || changed === message ? messages : messages.with(index, changed)
+}
+
 export const setMessageReactions = (
-  messages: readonly ChatMessage[],
+  messages: ChatMessage[],
   id: string,
   reactions: MessageReaction[] | undefined,
-): ChatMessage[] => messages.map((message) => (message.id === id ? { ...message, reactions } : message))
+): ChatMessage[] => changeMessage(messages, id, (message) => ({ ...message, reactions }))
 
 function toggleReaction(reactions: MessageReaction[], emoji: string, userId: string): MessageReaction[] {
   if (!reactions.some((reaction) => reaction.emoji === emoji))
@@ -38,16 +50,15 @@ function toggleReaction(reactions: MessageReaction[], emoji: string, userId: str
 }
 
 export const toggleMessageReaction = (
-  messages: readonly ChatMessage[],
+  messages: ChatMessage[],
   id: string,
   emoji: string,
   userId: string,
 ): ChatMessage[] =>
-  messages.map((message) =>
-    message.id === id
-      ? { ...message, reactions: toggleReaction(message.reactions ?? [], emoji, userId) }
-      : message,
-  )
+  changeMessage(messages, id, (message) => ({
+    ...message,
+    reactions: toggleReaction(message.reactions ?? [], emoji, userId),
+  }))
 
 /** Without the message, what answers it, and the message with the second id. */
 export const removeMessageWithReplies = (
@@ -60,13 +71,13 @@ export const removeMessageWithReplies = (
   )
 
 export const replaceMessageContent = (
-  messages: readonly ChatMessage[],
+  messages: ChatMessage[],
   id: string,
   text: string,
   media: readonly string[],
 ): ChatMessage[] =>
-  messages.map((message) =>
-    message.id === id
-      ? { ...message, message: text, media: media.length > 0 ? [...media] : undefined }
-      : message,
-  )
+  changeMessage(messages, id, (message) => ({
+    ...message,
+    message: text,
+    media: media.length > 0 ? [...media] : undefined,
+  }))

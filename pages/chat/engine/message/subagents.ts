@@ -1,5 +1,6 @@
 /** The parts of its work that an agent has handed to others, as its message lists them. */
 import type { ChatMessage, SubagentRun } from './chat-message'
+import { changeMessage } from './message-edits'
 
 type Runs = readonly SubagentRun[] | undefined
 
@@ -29,14 +30,14 @@ const stopped = (run: SubagentRun, now: number): SubagentRun =>
 /** Subagents end with the message that they work for. */
 export const stopMessageSubagents = (
   messages: ChatMessage[],
-  messageId: string | null | undefined,
+  messageId: string,
   now = Date.now(),
-): ChatMessage[] => {
-  const message = messages.find(({ id }) => id === messageId)
-  if (!message || !hasRunningSubagents(message.subagents)) return messages
-  const subagents = message.subagents!.map((run) => stopped(run, now))
-  return messages.map((each) => (each === message ? { ...message, subagents } : each))
-}
+): ChatMessage[] =>
+  changeMessage(messages, messageId, (message) =>
+    hasRunningSubagents(message.subagents)
+      ? { ...message, subagents: message.subagents!.map((run) => stopped(run, now)) }
+      : message,
+  )
 
 export const subagentDisplayTitle = ({ title, name }: SubagentRun): string =>
   title?.trim() || name?.trim() || 'subagent'

@@ -195,7 +195,8 @@ export function keepRicherAgentTraces(merged: ChatMessage[], previous: Rows): Ch
 
 // Pages
 
-const isStoredRow = ({ id }: ChatMessage): boolean => isUuid(id.replace(/:media$/, ''))
+/** The backend knows it by its id. */
+export const isStoredRow = ({ id }: ChatMessage): boolean => isUuid(id.replace(/:media$/, ''))
 
 /** Whether the page continues what is listed, so that older pages on the screen still fit before it. */
 export const overlapsList = (page: Rows, listed: Rows): boolean => {

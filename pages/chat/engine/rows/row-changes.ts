@@ -16,6 +16,7 @@ import {
   repointReplies,
   settleAnsweredUserMessages,
 } from '../message/message-status'
+import { changeMessage } from '../message/message-edits'
 import { hasContent, hasWork } from '../message/row-members'
 import { hasRunningSubagents } from '../message/subagents'
 import { betterAgentText, cleanAgentText } from './agent-text'
@@ -38,18 +39,6 @@ export const isSentHere = ({ clientId, isUser }: ChatMessage): boolean =>
   isUser && clientId !== undefined && clientId.startsWith(LOCAL_ECHO_PREFIX)
 
 export const hasLocalEcho = (messages: readonly ChatMessage[]): boolean => messages.some(isLocalEcho)
-
-/** Changes the newest row with the id. */
-export function changeMessage(
-  messages: ChatMessage[],
-  id: string,
-  change: (message: ChatMessage) => ChatMessage,
-): ChatMessage[] {
-  const index = messages.findLastIndex((message) => message.id === id)
-  const message = messages[index]
-  const changed = message && change(message)
-  return !changed || changed === message ? messages : messages.with(index, changed)
-}
 
 // Statuses and echoes
 

@@ -1,6 +1,7 @@
 import type { Worker } from './assistant-rows'
 import type { ChatMessage } from '../message/chat-message'
-import { changeMessage, settleStreamedMessage } from './row-changes'
+import { changeMessage } from '../message/message-edits'
+import { settleStreamedMessage } from './row-changes'
 
 const TICK = 16
 const LETTERS_A_TICK = 12
