@@ -2,7 +2,7 @@ import { trackEvent } from '@/core/analytics'
 import type { ProductEvents } from '@/core/product-events'
 import type { ChatMessage } from './message/chat-message'
 import type { EngineCore } from './engine-core'
-import { dropEmptyLocalPlaceholders, ensureStreamingPlaceholder } from './rows/row-changes'
+import { dropEmptyLocalPlaceholders } from './rows/row-changes'
 
 const NO_ANSWER = "The agent didn't respond in time. Please try again."
 
@@ -26,7 +26,6 @@ export class AgentRun {
     const thread = threadId ?? core.runThreadId
     core.batch(() => {
       core.set({ isProcessing: true, processingStartTime: Date.now() })
-      core.setMessages((messages) => ensureStreamingPlaceholder(messages, core.worker))
       this.beginRun(thread)
     })
     this.noteSignOfLife()
@@ -60,17 +59,13 @@ export class AgentRun {
     if (threadId) this.core.options.onRunStart?.(threadId)
   }
 
-  /** Ends the state, and leaves the list alone. */
-  endProcessing(): void {
+  readonly stopProcessing = (): void => {
     clearTimeout(this.timer)
-    if (this.core.state.isProcessing) this.core.set({ isProcessing: false, processingStartTime: null })
-  }
-
-  readonly stopProcessing = (): void =>
     this.core.batch(() => {
-      this.endProcessing()
+      this.core.set({ isProcessing: false, processingStartTime: null })
       this.core.setMessages(dropEmptyLocalPlaceholders)
     })
+  }
 
   finishRun(threadId: string | null | undefined): void {
     const { startedAt, isUserStarted } = this

@@ -17,12 +17,7 @@ import { type ChatSession, type ChatSessionStatus, openChatSession } from './cha
 import { ConversationHistory } from './conversation-history'
 import { type ChatEngineState, EngineCore } from './engine-core'
 import type { ChatEngineOperations, ChatEngineOptions } from './engine-contract'
-import {
-  dropEmptyLocalPlaceholders,
-  ensureStreamingPlaceholder,
-  hasLocalEcho,
-  isLastTurnSettled,
-} from './rows/row-changes'
+import { ensureStreamingPlaceholder, hasLocalEcho, isLastTurnSettled } from './rows/row-changes'
 import { MessageActions } from './message-actions'
 import { OutgoingMessages } from './outgoing-messages'
 import { createProgressBuffer } from './progress-buffer'
@@ -283,16 +278,14 @@ export class ChatEngine {
     )
     core.batch(() => {
       if (beginsNextTurn) {
-        core.setMessages((rows) => ensureStreamingPlaceholder(rows, core.worker))
         // Nobody waits: the turn has ended without a word, or its last words were missed.
         if (!hasQueuedUserMessage(messages)) this.resyncNow('unsaid')
         return
       }
       const isIdle = isRunIdle(messages)
       if (!isIdle && messages.some(({ isStreaming }) => isStreaming)) return
-      run.endProcessing()
+      run.stopProcessing()
       writtenFiles.tell(core.options)
-      core.setMessages(dropEmptyLocalPlaceholders)
       if (isIdle) run.finishRun(core.runThreadId)
     })
   }

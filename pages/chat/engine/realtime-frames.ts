@@ -16,7 +16,7 @@ import {
 import { changeMessage, parseReactions, replaceMessageContent } from './message/message-edits'
 import type { AgentRun } from './agent-run'
 import { isTruncated } from './rows/agent-text'
-import { collapseDuplicateAssistantRows, isOver, localId } from './rows/assistant-rows'
+import { isOver, localId } from './rows/assistant-rows'
 import type { ChatMessage, GroupMentionNotice, MessageStatus } from './message/chat-message'
 import type { ConversationHistory } from './conversation-history'
 import type { EngineCore } from './engine-core'
@@ -392,7 +392,7 @@ function showAnswer(parts: EngineParts, answer: ChatMessage): void {
     isStreaming: true,
     thinkingStartTime: Date.now(),
   }
-  core.setMessages((messages) => collapseDuplicateAssistantRows([...messages, row]))
+  core.setMessages((messages) => [...messages, row])
   typeOut.typeOutMessage(id, text, core.setMessages, core.worker, finish)
 }
 

@@ -6,7 +6,7 @@ import { extractPiiValues } from '@/core/markup/pii'
 import { isFinished, isLocalEcho, mergeMessageStatus } from '../message/message-status'
 import { isUuid } from '@/core/uuid'
 import { betterAgentText, isTruncated } from './agent-text'
-import { answersLast, collapseDuplicateAssistantRows, isSettledRow, withStreaming } from './assistant-rows'
+import { answersLast, isSettledRow, withStreaming } from './assistant-rows'
 import type { AgentTraceStep, ChatMessage } from '../message/chat-message'
 import { deepEqual } from '@/core/deep-equal'
 import { giveBackWrongId, insertByTimestamp, isLastTurnSettled, isSameText, type SentAs } from './row-changes'
@@ -86,7 +86,7 @@ function keepUnstoredAnswers(rows: ChatMessage[], local: Rows): ChatMessage[] {
     const named = question < 0 ? answer : endedWith(all[question]!, answer)
     all = all.toSpliced(question < 0 ? all.length : question + 1, 0, named)
   }
-  return collapseDuplicateAssistantRows(answersLast(all))
+  return answersLast(all)
 }
 
 /** The drawn rows stay the same ones. */
