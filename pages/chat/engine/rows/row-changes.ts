@@ -21,7 +21,6 @@ import { hasContent, hasWork } from '../message/row-members'
 import { hasRunningSubagents } from '../message/subagents'
 import { betterAgentText, cleanAgentText } from './agent-text'
 import {
-  collapseDuplicateAssistantRows,
   findAssistantRowForRun,
   isAwaitingApproval,
   isPlaceholderId,
@@ -200,11 +199,10 @@ const answersAnother = (messages: readonly ChatMessage[], { in_reply_to }: ChatM
 
 /** While an agent works, a row shows it. */
 export function ensureStreamingPlaceholder(
-  messages: ChatMessage[],
+  rows: ChatMessage[],
   worker: Worker,
   now = Date.now(),
 ): ChatMessage[] {
-  const rows = collapseDuplicateAssistantRows(messages)
   if (rows.some(({ isStreaming }) => isStreaming) || isLastTurnSettled(rows)) return rows
   const lastUserIndex = rows.findLastIndex(({ isUser }) => isUser)
   const row =
@@ -215,7 +213,7 @@ export function ensureStreamingPlaceholder(
     const isAskedAgain = rows[lastUserIndex]?.status === 'processing' && rows.lastIndexOf(row) < lastUserIndex
     return isAskedAgain || answersAnother(rows, row) ? [...rows, newPlaceholder(rows, worker, now)] : rows
   }
-  if (!row) return collapseDuplicateAssistantRows([...rows, newPlaceholder(rows, worker, now)])
+  if (!row) return [...rows, newPlaceholder(rows, worker, now)]
   const streaming: ChatMessage = {
     ...row,
     isStreaming: true,
@@ -223,7 +221,7 @@ export function ensureStreamingPlaceholder(
     workerId: row.workerId ?? worker.workerId,
     workerName: row.workerName ?? worker.workerName,
   }
-  return collapseDuplicateAssistantRows(rows.with(rows.lastIndexOf(row), streaming))
+  return rows.with(rows.lastIndexOf(row), streaming)
 }
 
 export const isLastTurnSettled = (messages: readonly ChatMessage[]): boolean => {
