@@ -46,73 +46,30 @@ import {
   Zap,
   type LucideIcon,
 } from 'lucide-react'
+import { capitalize } from '@/core/capitalize'
 import type { Project } from '@/core/records'
 
-/** `text` for words and icons, `swatch` for a filled spot, `tile` for the ground under an icon. */
+const projectColor = (key: string, text: string) => ({
+  key,
+  label: capitalize(key),
+  /** For words and icons. */
+  text,
+  /** For a filled spot. */
+  swatch: `${text} bg-current ring-current`,
+  /** For the ground under an icon that has `text`. */
+  tile: 'bg-current/12',
+})
+
 export const PROJECT_COLORS = [
-  {
-    key: 'blue',
-    label: 'Blue',
-    text: 'text-hue-blue',
-    swatch: 'bg-hue-blue ring-hue-blue',
-    tile: 'bg-hue-blue/12',
-  },
-  {
-    key: 'violet',
-    label: 'Violet',
-    text: 'text-hue-violet',
-    swatch: 'bg-hue-violet ring-hue-violet',
-    tile: 'bg-hue-violet/12',
-  },
-  {
-    key: 'pink',
-    label: 'Pink',
-    text: 'text-hue-pink',
-    swatch: 'bg-hue-pink ring-hue-pink',
-    tile: 'bg-hue-pink/12',
-  },
-  {
-    key: 'red',
-    label: 'Red',
-    text: 'text-hue-red',
-    swatch: 'bg-hue-red ring-hue-red',
-    tile: 'bg-hue-red/12',
-  },
-  {
-    key: 'orange',
-    label: 'Orange',
-    text: 'text-hue-orange',
-    swatch: 'bg-hue-orange ring-hue-orange',
-    tile: 'bg-hue-orange/12',
-  },
-  {
-    key: 'amber',
-    label: 'Amber',
-    text: 'text-hue-amber',
-    swatch: 'bg-hue-amber ring-hue-amber',
-    tile: 'bg-hue-amber/12',
-  },
-  {
-    key: 'green',
-    label: 'Green',
-    text: 'text-hue-green',
-    swatch: 'bg-hue-green ring-hue-green',
-    tile: 'bg-hue-green/12',
-  },
-  {
-    key: 'teal',
-    label: 'Teal',
-    text: 'text-hue-teal',
-    swatch: 'bg-hue-teal ring-hue-teal',
-    tile: 'bg-hue-teal/12',
-  },
-  {
-    key: 'slate',
-    label: 'Slate',
-    text: 'text-hue-slate',
-    swatch: 'bg-hue-slate ring-hue-slate',
-    tile: 'bg-hue-slate/12',
-  },
+  projectColor('blue', 'text-hue-blue'),
+  projectColor('violet', 'text-hue-violet'),
+  projectColor('pink', 'text-hue-pink'),
+  projectColor('red', 'text-hue-red'),
+  projectColor('orange', 'text-hue-orange'),
+  projectColor('amber', 'text-hue-amber'),
+  projectColor('green', 'text-hue-green'),
+  projectColor('teal', 'text-hue-teal'),
+  projectColor('slate', 'text-hue-slate'),
 ]
 
 export const PROJECT_ICONS: readonly { key: string; label: string; Icon: LucideIcon }[] = [
