@@ -5,12 +5,12 @@ import { Popover } from 'radix-ui'
 import { useState } from 'react'
 import { useOrgDirectory } from '@/core/data/shared-lists'
 import type { OrgGroup, OrgUser, ShareRecord } from '@/core/records'
-import { UserAvatar } from '@/ui/avatar'
+import { MemberAvatar } from '@/ui/avatar'
 import { buttonClass } from '@/ui/button'
 import { cn } from '@/ui/cn'
 import { Command, CommandEmpty, CommandGroup, CommandInput, CommandItem, CommandList } from '@/ui/command'
 import { IconButton } from '@/ui/icon-button'
-import { findOrgUser, orgUserDisplayName, orgUserImageUrl } from '@/ui/members'
+import { findOrgUser, orgUserDisplayName } from '@/ui/members'
 import { skipSecondPress } from '@/ui/second-press'
 import { Skeleton } from '@/ui/skeleton'
 import { useGrowingList } from '@/ui/use-growing-list'
@@ -160,14 +160,7 @@ function AddRecipient({ users, groups, isShared, onShare }: AddRecipientProps) {
                 {people.slice(0, drawn).map((user) => (
                   <CommandItem
                     key={user.id}
-                    icon={
-                      <UserAvatar
-                        size="xs"
-                        userId={user.id}
-                        label={orgUserDisplayName(user)}
-                        imageUrl={orgUserImageUrl(user)}
-                      />
-                    }
+                    icon={<MemberAvatar size="xs" member={user} />}
                     {...entry('user', user.id, wordsOf(user))}
                   >
                     {orgUserDisplayName(user)}
@@ -202,7 +195,7 @@ function ShareRow({ share, users, groups, onRevoke }: ShareRowProps) {
       {isGroup ? (
         <GroupGlyph large />
       ) : (
-        <UserAvatar className="size-8" userId={subject_id} label={name} imageUrl={orgUserImageUrl(user)} />
+        <MemberAvatar className="size-8" userId={subject_id} label={name} member={user} />
       )}
       <span className="min-w-0 flex-1">
         <span className="block truncate">{name}</span>

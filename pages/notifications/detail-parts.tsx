@@ -4,7 +4,7 @@ import { artifactBlocksToText } from '@/core/markup/artifact-blocks'
 import { cutPartialMention } from '@/core/markup/mentions'
 import { renderMentionTokens } from '@/chat/cards/ask-mentions'
 import { useMentionDisplayLookups } from '@/chat/mentions/mention-lookups'
-import { UserAvatar } from '@/ui/avatar'
+import { MemberAvatar, UserAvatar } from '@/ui/avatar'
 import { cn } from '@/ui/cn'
 import { findOrgUser, orgUserDisplayName, orgUserImageUrl } from '@/ui/members'
 import { Skeleton } from '@/ui/skeleton'
@@ -20,7 +20,7 @@ export function UserChip({ userId }: { userId: string }) {
   const name = orgUserDisplayName(user, idBeginning(userId))
   return (
     <span title={userId} className="inline-flex max-w-full items-center gap-1.5 align-middle">
-      <UserAvatar size="2xs" label={name} userId={userId} imageUrl={orgUserImageUrl(user)} />
+      <MemberAvatar size="2xs" label={name} userId={userId} member={user} />
       <span className={cn('truncate', !user && 'font-mono text-xs text-muted-foreground')}>{name}</span>
     </span>
   )

@@ -1,9 +1,9 @@
 import type { ReactNode } from 'react'
 import { IntegrationLogo } from '@/integrations/integration-logo'
 import { useIntegrationLogos } from '@/integrations/use-integration-logos'
-import { UserAvatar } from '@/ui/avatar'
+import { MemberAvatar } from '@/ui/avatar'
 import { cn } from '@/ui/cn'
-import { findOrgUser, orgUserImageUrl } from '@/ui/members'
+import { findOrgUser } from '@/ui/members'
 import { type InboxNotification, notificationActorUserId, notificationFields } from './notification-body'
 import { kindOf } from './notification-kinds'
 import { type Names, notificationActor } from './notification-texts'
@@ -40,11 +40,11 @@ export function InboxRowIcon({ notification, names, isQuiet }: InboxRowIconProps
     const actorId = notificationActorUserId(notification)
     const user = findOrgUser(names.users ?? [], actorId)
     return (
-      <UserAvatar
+      <MemberAvatar
         size={isQuiet ? 'sm' : 'md'}
         label={notificationActor(notification, names)}
         userId={user?.id ?? actorId}
-        imageUrl={orgUserImageUrl(user)}
+        member={user}
       />
     )
   }

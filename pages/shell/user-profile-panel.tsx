@@ -11,12 +11,12 @@ import { useOnlineUserIds } from '@/core/realtime/presence'
 import type { DmConversation, OrgUser } from '@/core/records'
 import { useStillHere } from '@/core/use-still-here'
 import { openJamPopup } from '@/jam/call-windows'
-import { UserAvatar } from '@/ui/avatar'
+import { MemberAvatar } from '@/ui/avatar'
 import { Button } from '@/ui/button'
 import { cn } from '@/ui/cn'
 import { IconButton } from '@/ui/icon-button'
 import { ListRow } from '@/ui/list-row'
-import { findOrgUser, orgUserDisplayName, orgUserImageUrl } from '@/ui/members'
+import { findOrgUser, orgUserDisplayName } from '@/ui/members'
 import { Spinner } from '@/ui/spinner'
 import { FailureNote } from '@/ui/states'
 import { headerTitleClass } from '@/ui/text-styles'
@@ -72,11 +72,11 @@ function Profile({ userId }: { userId: string }) {
   return (
     <>
       <div className="flex flex-col items-start px-5 pt-5">
-        <UserAvatar
+        <MemberAvatar
           size="xl"
           label={name}
           userId={member?.id ?? userId}
-          imageUrl={orgUserImageUrl(member)}
+          member={member}
           className="size-28"
         />
         <h3 className="mt-4 max-w-full text-xl font-semibold wrap-anywhere">{name}</h3>
@@ -225,11 +225,10 @@ function RecentDms({ userId, name, member, users }: RecentDmsProps) {
       <ListRow
         key={dm.id}
         icon={
-          <UserAvatar
+          <MemberAvatar
             size="xs"
             label={orgUserDisplayName(person, name)}
-            userId={person?.id}
-            imageUrl={orgUserImageUrl(person)}
+            member={person}
             online={onlineIds.has(person?.id ?? '')}
           />
         }

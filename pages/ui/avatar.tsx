@@ -1,9 +1,10 @@
 import { type CSSProperties, useState } from 'react'
+import type { OrgUser } from '@/core/records'
 import { avatarLook } from '@/core/theme/avatar-color'
 import { cn } from './cn'
 import { DrawnImage } from './drawn-image'
 import { AgentMascotTile } from './mascot'
-import { initialsOf, nameInitials } from './members'
+import { initialsOf, nameInitials, orgUserDisplayName } from './members'
 import { profileImageUrl } from './profile-image'
 
 /** Every image address known to have loaded, for the life of the page. */
@@ -153,6 +154,23 @@ export function UserAvatar({
     </span>
   )
 }
+
+interface MemberAvatarProps extends Omit<UserAvatarProps, 'label' | 'imageUrl' | 'imageKey'> {
+  /** None for somebody whom the workspace doesn't know any more. */
+  member: OrgUser | null | undefined
+  /** In place of the member's name. */
+  label?: string
+}
+
+/** The face of a member of the workspace. */
+export const MemberAvatar = ({
+  member,
+  label = orgUserDisplayName(member),
+  userId = member?.id,
+  ...look
+}: MemberAvatarProps) => (
+  <UserAvatar {...look} label={label} userId={userId} imageKey={member?.profile_image_url} />
+)
 
 /** At the corner of a face, clear of its letters. */
 function OnlineDot({ isSmall }: { isSmall: boolean }) {

@@ -2,12 +2,12 @@ import { Check } from 'lucide-react'
 import { type KeyboardEvent, useEffect, useRef, useState } from 'react'
 import { useOnlineUserIds } from '@/core/realtime/presence'
 import type { OrgUser } from '@/core/records'
-import { UserAvatar } from './avatar'
+import { MemberAvatar } from './avatar'
 import { Button } from './button'
 import { ChosenChip } from './chosen-chip'
 import { cn } from './cn'
 import { Command, CommandEmpty, CommandInput, CommandItem, CommandList } from './command'
-import { orgUserDisplayName, orgUserImageUrl } from './members'
+import { orgUserDisplayName } from './members'
 import { findRecipients } from './recipients'
 import { Spinner } from './spinner'
 
@@ -96,15 +96,7 @@ export function PeoplePicker({
               key={user.id}
               value={user.id}
               onSelect={() => toggle(user)}
-              icon={
-                <UserAvatar
-                  size="sm"
-                  label={name}
-                  userId={user.id}
-                  imageUrl={orgUserImageUrl(user)}
-                  online={onlineIds.has(user.id)}
-                />
-              }
+              icon={<MemberAvatar size="sm" label={name} member={user} online={onlineIds.has(user.id)} />}
               trailing={<PickMark isPicked={picked.some(({ id }) => id === user.id)} />}
             >
               <span className="block truncate">

@@ -3,8 +3,8 @@ import { Bot, File, Folder, LayoutDashboard, Plug, Plus, Sparkles, Users, UsersR
 import { memo, type ReactNode, type UIEvent, useEffect, useRef, useState } from 'react'
 import { titleCaseProvider } from '@/core/markup/mention-labels'
 import { formatSkillCategory, formatSkillName } from '@/core/skill-paths'
-import { UserAvatar } from '@/ui/avatar'
-import { orgUserDisplayName, orgUserImageUrl } from '@/ui/members'
+import { MemberAvatar } from '@/ui/avatar'
+import { orgUserDisplayName } from '@/ui/members'
 import { CachedLogoImage } from '../mentions/cached-logo-image'
 import { CHROME_LOGO_SVG } from '../mentions/chip-icons'
 import type { MentionMenuItem, SkillMenuEntry } from './menu-items'
@@ -65,7 +65,7 @@ function rowText(item: SuggestionItem, { getLogo, memberIds }: RowLookups): RowT
       const { user } = item
       const name = orgUserDisplayName(user)
       return {
-        icon: <UserAvatar label={name} userId={user.id} imageUrl={orgUserImageUrl(user)} size="xs" />,
+        icon: <MemberAvatar label={name} member={user} size="xs" />,
         title: name,
         ...(memberIds && !memberIds.has(user.id) && { note: 'Not in channel' }),
       }

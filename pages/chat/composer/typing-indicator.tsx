@@ -4,8 +4,8 @@ import { userKeyOf } from '@/core/accounts/user-key'
 import { useInterval } from '@/core/clock'
 import { useWebSocket } from '@/core/realtime/web-socket-provider'
 import type { OrgUser } from '@/core/records'
-import { UserAvatar } from '@/ui/avatar'
-import { findOrgUser, orgUserDisplayName, orgUserImageUrl } from '@/ui/members'
+import { MemberAvatar } from '@/ui/avatar'
+import { findOrgUser, orgUserDisplayName } from '@/ui/members'
 import { NOBODY_TYPING, stillTyping, typingAfterFrame, typingSentence } from './typing'
 import './typing-indicator.css'
 
@@ -62,7 +62,7 @@ export function TypingIndicator({ userIds, orgUsers }: TypingIndicatorProps) {
     <div aria-live="polite">
       {names.length > 0 && (
         <p className="inline-flex max-w-full items-center gap-2 rounded-full border border-border bg-surface-raised py-0.5 pr-3 pl-0.5 text-sm text-muted-foreground">
-          <UserAvatar label={names[0]!} userId={userIds[0]} imageUrl={orgUserImageUrl(users[0])} size="2xs" />
+          <MemberAvatar label={names[0]} userId={userIds[0]} member={users[0]} size="2xs" />
           <span aria-hidden className="typing-dots">
             <span />
             <span />

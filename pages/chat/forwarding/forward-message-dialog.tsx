@@ -6,13 +6,13 @@ import { messageOf } from '@/core/message-of'
 import { type MessageLinkTarget, messageLinkPath } from '@/core/paths'
 import type { OrgUser } from '@/core/records'
 import { useStillHere } from '@/core/use-still-here'
-import { UserAvatar } from '@/ui/avatar'
+import { MemberAvatar } from '@/ui/avatar'
 import { Button } from '@/ui/button'
 import { ChosenChip } from '@/ui/chosen-chip'
 import { cn } from '@/ui/cn'
 import { Dialog } from '@/ui/dialog'
 import { controlClass, TextArea } from '@/ui/input'
-import { findOrgUser, orgUserImageUrl } from '@/ui/members'
+import { findOrgUser } from '@/ui/members'
 import { previewText } from '@/ui/preview-text'
 import { Spinner } from '@/ui/spinner'
 import { FailureNote } from '@/ui/states'
@@ -249,10 +249,10 @@ function MessageQuote({
   return (
     <blockquote className="border-l-2 border-border-strong pl-3">
       <p className="flex items-center gap-2 font-semibold">
-        <UserAvatar
+        <MemberAvatar
           label={senderName || 'Message'}
           userId={senderUserId}
-          imageUrl={orgUserImageUrl(findOrgUser(orgUsers, senderUserId))}
+          member={findOrgUser(orgUsers, senderUserId)}
           size="2xs"
           isBot={!senderUserId}
         />

@@ -1,21 +1,13 @@
 import { Check, Hash } from 'lucide-react'
 import type { ReactNode } from 'react'
 import type { OrgUser } from '@/core/records'
-import { UserAvatar } from '@/ui/avatar'
+import { MemberAvatar } from '@/ui/avatar'
 import { avatarLook } from '@/core/theme/avatar-color'
 import { cn } from '@/ui/cn'
-import { orgUserDisplayName, orgUserImageUrl } from '@/ui/members'
 import type { ForwardTarget } from './forward-targets'
 
 const PersonAvatar = ({ user, stacked = false }: { user: OrgUser; stacked?: boolean }) => (
-  <UserAvatar
-    label={orgUserDisplayName(user)}
-    userId={user.id}
-    imageUrl={orgUserImageUrl(user)}
-    size="2xs"
-    stacked={stacked}
-    className="ring-2 ring-surface-raised"
-  />
+  <MemberAvatar member={user} size="2xs" stacked={stacked} className="ring-2 ring-surface-raised" />
 )
 
 export function ForwardTargetAvatar({ target }: { target: ForwardTarget }) {

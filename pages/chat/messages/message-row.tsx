@@ -3,12 +3,12 @@ import { CirclePause, Clock, MessagesSquare } from 'lucide-react'
 import { createContext, memo, type ReactNode, useContext, useEffect, useRef, useState } from 'react'
 import { formatTime } from '@/core/time-text'
 import type { OrgUser } from '@/core/records'
-import { UserAvatar } from '@/ui/avatar'
+import { MemberAvatar, UserAvatar } from '@/ui/avatar'
 import { Badge } from '@/ui/badge'
 import { cn } from '@/ui/cn'
 import { DrawnImage } from '@/ui/drawn-image'
 import { AgentMascotAvatar } from '@/ui/mascot'
-import { findOrgUser, orgUserImageUrl } from '@/ui/members'
+import { findOrgUser } from '@/ui/members'
 import { messageTextClass, typedLinesClass } from '@/ui/text-styles'
 import { Tooltip } from '@/ui/tooltip'
 import { isLocalEcho, isToolCallAwaitingApproval } from '../engine/message/message-status'
@@ -72,7 +72,7 @@ function SenderAvatar({ message, senderName, hasJustFinished }: SenderAvatarProp
         onClick={() => openProfileOf(senderUserId, orgUsers)}
         className="rounded-full"
       >
-        <UserAvatar label={senderName} userId={senderUserId} imageUrl={orgUserImageUrl(user)} />
+        <MemberAvatar label={senderName} userId={senderUserId} member={user} />
       </button>
     )
   }

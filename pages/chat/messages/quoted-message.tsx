@@ -6,8 +6,8 @@ import { useNow } from '@/core/clock'
 import { messageLinkPath } from '@/core/paths'
 import type { OrgUser } from '@/core/records'
 import { formatClock, formatDate, formatShortDateTime } from '@/core/time-text'
-import { UserAvatar } from '@/ui/avatar'
-import { findOrgUser, orgUserDisplayName, orgUserImageUrl } from '@/ui/members'
+import { MemberAvatar } from '@/ui/avatar'
+import { findOrgUser, orgUserDisplayName } from '@/ui/members'
 import { Skeleton } from '@/ui/skeleton'
 import type { ForwardedFrom } from '../engine/message/chat-message'
 import { ClampedText } from './clamped-text'
@@ -57,10 +57,10 @@ function QuoteCard({
   return (
     <div className={cardClass}>
       <p className="flex items-center gap-2 text-base">
-        <UserAvatar
+        <MemberAvatar
           label={senderName}
           userId={senderUserId}
-          imageUrl={orgUserImageUrl(findOrgUser(orgUsers, senderUserId))}
+          member={findOrgUser(orgUsers, senderUserId)}
           size="xs"
           isBot={!senderUserId}
         />

@@ -2,10 +2,10 @@ import { MessageCircle, Pencil } from 'lucide-react'
 import { useOnlineUserIds } from '@/core/realtime/presence'
 import type { DmConversation, OrgUser } from '@/core/records'
 import type { ConversationJam } from '@/jam/use-jam'
-import { UserAvatar } from '@/ui/avatar'
+import { MemberAvatar } from '@/ui/avatar'
 import { cn } from '@/ui/cn'
 import { IconButton } from '@/ui/icon-button'
-import { findOrgUser, orgUserDisplayName, orgUserImageUrl } from '@/ui/members'
+import { findOrgUser } from '@/ui/members'
 import { headerTitleClass } from '@/ui/text-styles'
 import { TopBar } from '@/workspace/layout-slots'
 import { CallControls } from '../parts/call-controls'
@@ -44,13 +44,7 @@ function DmAvatar({ dm, currentUserId, orgUsers }: Pick<DmHeaderProps, 'dm' | 'c
   const others = dm.participant_user_ids.filter((id) => id !== currentUserId)
   const user = others.length > 1 ? undefined : findOrgUser(orgUsers, others[0] ?? currentUserId)
   return user ? (
-    <UserAvatar
-      size="sm"
-      label={orgUserDisplayName(user)}
-      userId={user.id}
-      imageUrl={orgUserImageUrl(user)}
-      online={onlineIds.has(user.id)}
-    />
+    <MemberAvatar size="sm" member={user} online={onlineIds.has(user.id)} />
   ) : (
     <MessageCircle className="text-muted-foreground" />
   )

@@ -2,9 +2,9 @@ import { Plus, Users, Webhook } from 'lucide-react'
 import { type ReactNode, useState } from 'react'
 import type { OrgGroup, OrgUser, Topic } from '@/core/records'
 import { IncomingWebhooksSection } from '@/integrations/webhooks/incoming-webhooks-section'
-import { UserAvatar } from '@/ui/avatar'
+import { MemberAvatar } from '@/ui/avatar'
 import { Badge } from '@/ui/badge'
-import { orgUserDisplayName, orgUserImageUrl } from '@/ui/members'
+import { orgUserDisplayName } from '@/ui/members'
 import { Tab, TabList, TabPanel, Tabs } from '@/ui/tabs'
 import { RightSidePanel } from '../right-side-panel'
 import { ChannelDescriptionField } from './channel-description-field'
@@ -70,14 +70,7 @@ export function ChannelSettingsPanel({
               {people.map((user) => (
                 <Row
                   key={user.id}
-                  icon={
-                    <UserAvatar
-                      size="sm"
-                      label={orgUserDisplayName(user)}
-                      userId={user.id}
-                      imageUrl={orgUserImageUrl(user)}
-                    />
-                  }
+                  icon={<MemberAvatar size="sm" member={user} />}
                   name={orgUserDisplayName(user)}
                   tag={user.id === currentUserId ? 'You' : user.role.replaceAll('_', ' ')}
                 />

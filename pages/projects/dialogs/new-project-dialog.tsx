@@ -3,13 +3,12 @@ import { type ReactNode, useId, useState } from 'react'
 import type { OrgGroup, OrgUser, ProjectMeta } from '@/core/records'
 import { AccessField } from '@/ui/access-field'
 import { groupAccessOption, userAccessOption } from '@/ui/access-options'
-import { UserAvatar } from '@/ui/avatar'
+import { MemberAvatar } from '@/ui/avatar'
 import { Button } from '@/ui/button'
 import { ChosenChip } from '@/ui/chosen-chip'
 import { cn } from '@/ui/cn'
 import { Dialog } from '@/ui/dialog'
 import { Input } from '@/ui/input'
-import { orgUserImageUrl } from '@/ui/members'
 import { FailureNote } from '@/ui/states'
 import { PROJECT_COLORS, PROJECT_ICONS } from '@/workspace/project-visual'
 import { ProjectColorPicker, projectColorOf, ProjectIconPicker, projectIconOf } from './project-look-pickers'
@@ -142,11 +141,10 @@ export function NewProjectDialog({
                 <ChosenChip
                   name="You"
                   lead={
-                    <UserAvatar
+                    <MemberAvatar
                       size="2xs"
                       label={currentUser.name || currentUser.email || 'You'}
-                      userId={currentUser.id}
-                      imageUrl={orgUserImageUrl(currentUser)}
+                      member={currentUser}
                     />
                   }
                 />

@@ -5,10 +5,10 @@ import { useOrgUsers, useProjects } from '@/core/data/shared-lists'
 import type { MessageDiscussion } from '@/core/endpoints/discussions'
 import type { OrgUser } from '@/core/records'
 import { projectVisual } from '@/workspace/project-visual'
-import { UserAvatar } from '@/ui/avatar'
+import { MemberAvatar } from '@/ui/avatar'
 import { cn } from '@/ui/cn'
 import { IconButton } from '@/ui/icon-button'
-import { findOrgUser, orgUserImageUrl } from '@/ui/members'
+import { findOrgUser } from '@/ui/members'
 import { AgentAvatarToneContext } from '@/ui/mascot'
 import { PanelResizeRail } from '@/ui/panel-resize-rail'
 import { Spinner } from '@/ui/spinner'
@@ -87,13 +87,13 @@ function Header({ discussion, users }: HeaderProps) {
   const name = isAgent ? 'Orvel' : member?.name?.trim() || sender_name || 'Someone'
   return (
     <>
-      <UserAvatar
+      <MemberAvatar
         size="xs"
         shape={isAgent ? 'rounded' : 'circle'}
         isBot={isAgent}
         label={name}
         userId={member?.id ?? sender_user_id}
-        imageUrl={orgUserImageUrl(member)}
+        member={member}
       />
       <div className="min-w-0 flex-1 leading-tight">
         <h2 className={`${headerTitleClass} truncate`}>{name}</h2>

@@ -7,8 +7,7 @@ import { useOrgUsers } from '@/core/data/shared-lists'
 import { openInSystemBrowser } from '@/core/desktop/system-browser'
 import { ROUTES } from '@/core/paths'
 import { useIntegrationCatalog } from '@/integrations/use-integration-logos'
-import { UserAvatar } from '@/ui/avatar'
-import { orgUserDisplayName, orgUserImageUrl } from '@/ui/members'
+import { MemberAvatar } from '@/ui/avatar'
 import { conversationWidthClass } from '@/ui/page-layout'
 import { preferredIntegrations } from './preferred-integrations'
 
@@ -56,15 +55,7 @@ function Teammates() {
   return (
     <span className="flex -space-x-1">
       {users.slice(0, SHOWN_PEOPLE).map((user) => (
-        <UserAvatar
-          key={user.id}
-          size="sm"
-          stacked
-          label={orgUserDisplayName(user)}
-          userId={user.id}
-          imageUrl={orgUserImageUrl(user)}
-          className="ring-2 ring-surface-raised"
-        />
+        <MemberAvatar key={user.id} size="sm" stacked member={user} className="ring-2 ring-surface-raised" />
       ))}
       {others > 0 && (
         <span className="relative grid h-6 min-w-6 place-items-center rounded-full bg-muted px-1 text-2xs font-medium text-muted-foreground ring-2 ring-surface-raised">

@@ -1,10 +1,9 @@
 import { presenceStore } from '@/core/realtime/presence'
 import type { DmConversation, OrgUser } from '@/core/records'
-import { UserAvatar } from '@/ui/avatar'
+import { MemberAvatar } from '@/ui/avatar'
 import { cn } from '@/ui/cn'
-import { orgUserImageUrl } from '@/ui/members'
 import { Tooltip } from '@/ui/tooltip'
-import { dmPeople, type Person } from './dm-people'
+import { dmPeople } from './dm-people'
 
 interface DmAvatarProps {
   dm: DmConversation
@@ -23,11 +22,11 @@ export function DmAvatar({ dm, currentUserKey, members }: DmAvatarProps) {
       <span title="" className={cn('flex items-center -space-x-1', others.length > 1 && '-ml-1')}>
         {others.length === 2 ? (
           <>
-            <Face stacked person={first!} />
-            <Face stacked person={second!} className="ring-1 ring-background" />
+            <MemberAvatar size="2xs" stacked {...first!} />
+            <MemberAvatar size="2xs" stacked {...second!} className="ring-1 ring-background" />
           </>
         ) : (
-          <Face stacked={others.length > 1} person={shown} online={isOnline} />
+          <MemberAvatar size="2xs" stacked={others.length > 1} {...shown} online={isOnline} />
         )}
         {others.length > 2 && (
           <span className="relative grid size-5 place-items-center rounded-full bg-accent text-[0.5625rem] font-semibold text-muted-foreground ring-1 ring-background">
@@ -38,25 +37,3 @@ export function DmAvatar({ dm, currentUserKey, members }: DmAvatarProps) {
     </Tooltip>
   )
 }
-
-const Face = ({
-  person: { member, label },
-  online,
-  stacked = false,
-  className,
-}: {
-  person: Person
-  online?: boolean
-  stacked?: boolean
-  className?: string
-}) => (
-  <UserAvatar
-    size="2xs"
-    label={label}
-    userId={member?.id}
-    imageUrl={orgUserImageUrl(member)}
-    online={online}
-    stacked={stacked}
-    className={className}
-  />
-)
