@@ -19,7 +19,7 @@ import { FileToolStep } from './file-tool-step'
 import { FlowToolStep } from './flow-tool-step'
 import { RunToolCard } from './run-tool-card'
 import { SubagentProgressCard } from './subagent-progress-card'
-import { BashToolStep, GenericToolStep, GitProjectToolStep, InspectToolStep } from './tool-trail'
+import { BashToolStep, GenericToolStep, GitProjectToolStep, InspectToolStep, TrailLine } from './tool-trail'
 
 const runToolFromPolicy = (policy: ToolCallPolicy | undefined): RunToolCall | undefined => {
   const provider = policy?.integration_provider?.trim()
@@ -87,13 +87,10 @@ function DispatchStep({ step }: { step: AgentTraceStep }) {
   if (runs) return <SubagentProgressCard runs={runs} backLabel="Back to trace" />
   const isDispatching = step.status === 'running' || !step.content?.trim()
   return (
-    <p
-      data-testid="subagent-dispatch-step"
-      className="flex items-center gap-2 py-1 text-sm text-muted-foreground"
-    >
+    <TrailLine data-testid="subagent-dispatch-step">
       <ToolStepIcon name={step.name} />
       <span>Subagents</span>
       <span>{isDispatching ? 'Dispatching…' : 'No children recorded'}</span>
-    </p>
+    </TrailLine>
   )
 }
