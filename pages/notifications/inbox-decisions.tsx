@@ -16,7 +16,7 @@ import { markNotificationRead } from './inbox'
 import { isJamItem } from './inbox-item'
 import { type Told, useTellDetails } from './use-notification-details'
 
-export interface InboxDecision {
+interface InboxDecision {
   action: 'deny' | 'allow_always' | 'approve'
   text: string
   /** Answers how the thing stands now. */

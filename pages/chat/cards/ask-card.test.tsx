@@ -202,6 +202,21 @@ describe('a proposal', () => {
     expect(written()).toEqual([answerWith('Skip')])
   })
 
+  it('is carried out once, also where the agent could not be told at first', async () => {
+    let isOnline = false
+    const { written } = playBackend({
+      [RESPOND]: () => (isOnline ? DONE : refuse(503, {})()),
+      'POST /topics': { id: 't' },
+    })
+    const card = show(propose('channel_create', 'sale', ''))
+    fireEvent.click(await screen.findByRole('button', { name: 'Create channel' }))
+    await waitFor(() => expect(card.records()).toEqual(['executing 1', 'paused 1.5']))
+    isOnline = true
+    fireEvent.click(await screen.findByRole('button', { name: 'Create channel' }))
+    await screen.findByText('Answered.')
+    expect(written().slice(1)).toEqual([answerWith('t'), answerWith('t')])
+  })
+
   it('of a skill that exists takes its place', async () => {
     const { written } = playBackend({ [RESPOND]: DONE, 'POST /workspace-skills': refuse(409, {}) })
     show(propose('skill', 'notes', '# Notes'))

@@ -15,7 +15,7 @@ import { useAskSteps } from './ask-answer'
 import { AskCardShell } from './ask-card-shell'
 import type { AgentProposal } from './ask-payloads'
 import { proposalCopy } from './proposal-copy'
-import { saveProposal } from './save-proposal'
+import { type Made, saveProposal } from './save-proposal'
 import { usePolicyAnnouncement } from './use-policy-announcement'
 
 const isWorkable = ({ status, file_system_type, git_binding }: Project): boolean =>
@@ -24,6 +24,9 @@ const isWorkable = ({ status, file_system_type, git_binding }: Project): boolean
     isGitProject: file_system_type === 'git',
     provisioningStatus: git_binding?.provisioning_status,
   })
+
+/** By the agent's call, until the agent knows: where only the answer got lost, nothing is made twice. */
+const carriedOut = new Map<string, Made | undefined>()
 
 interface ProposalCardProps {
   policy: ToolCallPolicy
@@ -59,8 +62,11 @@ export function ProposalCard({ policy, proposal }: ProposalCardProps) {
     const chosen = isThread ? { ...proposal, projectId: projectId ?? '' } : proposal
     // The card itself goes with its answer.
     const path = shownPath()
-    const made = await saveProposal(chosen, activeWorkspaceId ?? '')
+    const { tool_call_id: id } = policy
+    if (!carriedOut.has(id)) carriedOut.set(id, await saveProposal(chosen, activeWorkspaceId ?? ''))
+    const made = carriedOut.get(id)
     await answer(made?.id ?? 'Saved')
+    carriedOut.delete(id)
     if (made?.page && shownPath() === path) void navigate(made.page.path, { state: made.page.state })
   }
   return (
