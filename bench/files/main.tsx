@@ -109,12 +109,7 @@ const filesBench = {
     Object.assign(projectsApi, { getFiles: async () => tree })
     show(
       <ProjectFilesPanel
-        projectId={projectId}
-        selectedFilePath={null}
-        onFileSelect={nothing}
-        onFileMoved={nothing}
-        onFileDeleted={nothing}
-        onProvisioningReady={nothing}
+        project={{ id: projectId, name: 'P', is_personal: false, file_system_type: 'regular' }}
       />,
     )
     const folder = await until(() => rowNamed('all'))

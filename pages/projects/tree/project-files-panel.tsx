@@ -8,10 +8,12 @@ import {
   useState,
   useSyncExternalStore,
 } from 'react'
+import { useLocation } from 'react-router'
 import { useAuth } from '@/core/accounts/auth-provider'
 import { isDesktopApp } from '@/core/desktop/bridge'
 import { projectsApi } from '@/core/endpoints/projects'
 import { messageOf } from '@/core/message-of'
+import { changeEntry } from '@/core/query/list-changes'
 import type { Project } from '@/core/records'
 import { useLatest } from '@/core/use-latest'
 import { Button } from '@/ui/button'
@@ -20,7 +22,13 @@ import { ContextMenu, MenuItem } from '@/ui/menu'
 import { Spinner } from '@/ui/spinner'
 import { EmptyState, FailureNote } from '@/ui/states'
 import { Tab, TabList, Tabs } from '@/ui/tabs'
-import type { OpenFileOptions } from '@/workspace/file-tabs'
+import { openProjectFile, projectFilesRefresh } from '@/chat/place/selected-project-files'
+import { sessionAgentType, threadGitSessionId } from '@/core/git-sessions'
+import { fileTabKey, followMovedFile, forgetDeletedPath } from '@/workspace/file-tabs'
+import { changeProjects } from '@/workspace/lists/cached-lists'
+import { useProjectThreads } from '@/workspace/lists/project-threads'
+import { openConversation } from '@/workspace/open-conversation'
+import { changeProjectView, projectView } from '@/workspace/project-view'
 import { canListLocalProjectFiles } from '@/files/local-clone'
 import { isCloudAgentType } from '@/files/project-file-access'
 import {
@@ -47,61 +55,46 @@ import { downloadProjectFile, useFileOperations } from './use-file-operations'
 import { useLocalSync, useSyncOnVisit } from './use-local-sync'
 import { useProvisioning } from './use-provisioning'
 
-interface ProjectFilesPanelProps {
-  projectId: string
-  fileSystemType?: string
-  gitBinding?: Project['git_binding']
-  /** The git session of the open thread. */
-  worktreeSessionId?: string | null | undefined
-  /** Where the agents of that session run. */
-  worktreeAgentType?: string | null | undefined
-  /** Rises when files have changed. */
-  filesRefreshToken?: number
-  selectedFilePath: string | null
-  onFileSelect: (path: string | null, options?: OpenFileOptions) => void
-  /** The last argument names the worktree whose file it was. */
-  onFileMoved: (from: string, to: string, sessionId?: string) => void
-  onFileDeleted: (path: string, sessionId?: string) => void
-  onProvisioningReady: () => void
-}
-
 type Place = 'main' | 'worktree'
 
 /** The worktree of the open thread, for as long as the user doesn't choose the main tree. */
-function usePlace(worktree: string | undefined) {
+function usePlace({ id, file_system_type }: Project) {
+  const { threadId } = openConversation(useLocation().pathname)
+  const threads = useProjectThreads(id) ?? []
+  const thread = file_system_type === 'git' ? threads.find(({ id: known }) => known === threadId) : undefined
+  const worktreeSessionId = (thread && threadGitSessionId(thread)?.trim()) || undefined
   const [chosen, setChosen] = useState<{ worktree: string | undefined; place: Place }>()
-  const usual = worktree ? 'worktree' : 'main'
-  const place: Place = chosen && chosen.worktree === worktree ? chosen.place : usual
-  return [place, (next: Place) => setChosen({ worktree, place: next })] as const
+  const usual = worktreeSessionId ? 'worktree' : 'main'
+  const place: Place = chosen && chosen.worktree === worktreeSessionId ? chosen.place : usual
+  return {
+    place,
+    setPlace: (next: Place) => setChosen({ worktree: worktreeSessionId, place: next }),
+    worktree: worktreeSessionId,
+    /** Where the agents of that session run. */
+    worktreeAgentType: worktreeSessionId && sessionAgentType(threads, worktreeSessionId),
+  }
 }
 
-/** The files of a project, to open and to change. */
-export function ProjectFilesPanel({
-  projectId,
-  fileSystemType = 'regular',
-  gitBinding,
-  worktreeSessionId,
-  worktreeAgentType,
-  filesRefreshToken = 0,
-  selectedFilePath,
-  onFileSelect,
-  onFileMoved,
-  onFileDeleted,
-  onProvisioningReady,
-}: ProjectFilesPanelProps) {
+/** The files of the selected project, to open and to change. */
+export function ProjectFilesPanel({ project }: { project: Project }) {
+  const { id: projectId, file_system_type: fileSystemType, git_binding: gitBinding } = project
   const { activeWorkspaceId: workspaceId } = useAuth()
+  const { projectFilesSilentRefreshToken: filesRefreshToken } = projectFilesRefresh()
+  const selectedFilePath = projectView(
+    ({ tabs, activeTab }) => tabs.find((tab) => fileTabKey(tab) === activeTab)?.filePath ?? null,
+  )
   const isGitProject = fileSystemType === 'git'
   const isDesktopGit = isGitProject && isDesktopApp()
-  const worktree = (isGitProject && worktreeSessionId?.trim()) || undefined
-  const [place, setPlace] = usePlace(worktree)
+  const { place, setPlace, worktree, worktreeAgentType } = usePlace(project)
   const sessionId = place === 'worktree' ? worktree : undefined
   const viewingWorktree = sessionId !== undefined
   const isCloudWorktree = viewingWorktree && isCloudAgentType(worktreeAgentType)
   const repository = gitBinding?.repo_full_name
 
-  const provisioning = useProvisioning(projectId, gitBinding, isGitProject, onProvisioningReady)
-  const isPending = isGitProject && isProvisioningPending(provisioning.status)
-  const hasFailed = isGitProject && isProvisioningFailed(provisioning.status)
+  useProvisioning(project)
+  const provisioningStatus = gitBinding?.provisioning_status
+  const isPending = isGitProject && isProvisioningPending(provisioningStatus)
+  const hasFailed = isGitProject && isProvisioningFailed(provisioningStatus)
   const sync = useLocalSync(projectId, workspaceId, isGitProject)
 
   const view: FilesInView = {
@@ -109,7 +102,7 @@ export function ProjectFilesPanel({
     workspaceId,
     isGitProject,
     isDesktop: isDesktopApp(),
-    provisioningStatus: provisioning.status,
+    provisioningStatus,
     localSyncStatus: sync.status,
     defaultBranch: gitBinding?.default_branch?.trim() || 'main',
     sessionId,
@@ -125,7 +118,7 @@ export function ProjectFilesPanel({
   const inputs = [
     projectId,
     workspaceId,
-    provisioning.status,
+    provisioningStatus,
     source,
     sessionId,
     worktreeAgentType,
@@ -150,7 +143,7 @@ export function ProjectFilesPanel({
   }, [files, latestView, selectedFilePath])
 
   const open = (path: string | null) =>
-    onFileSelect(path, { sessionId, ...(isCloudWorktree && { preferCloud: true }) })
+    openProjectFile(path ?? '', { sessionId, ...(isCloudWorktree && { preferCloud: true }) })
   const operations = useFileOperations({
     view,
     selectedFilePath,
@@ -159,8 +152,8 @@ export function ProjectFilesPanel({
       void sync.run(true)
     },
     onFileSelect: open,
-    onFileMoved,
-    onFileDeleted,
+    onFileMoved: (from, to, session) => changeProjectView(followMovedFile(from, to, session)),
+    onFileDeleted: (path, session) => changeProjectView(forgetDeletedPath(path, session)),
   })
   const { dialog, openDialog, uploads, isUploading, isMutating } = operations
 
@@ -198,7 +191,9 @@ export function ProjectFilesPanel({
     files.change({ loadError: undefined })
     try {
       await projectsApi.reprovisionGit(projectId)
-      provisioning.setStatus('pending')
+      changeProjects(
+        changeEntry<Project>(projectId, { git_binding: { ...gitBinding, provisioning_status: 'pending' } }),
+      )
       files.change({ tree: [], statuses: {} })
       sync.reset()
     } catch (failure) {

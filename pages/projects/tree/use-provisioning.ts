@@ -1,36 +1,21 @@
-import { useState } from 'react'
 import { useAsyncInterval } from '@/core/clock'
 import { projectsApi } from '@/core/endpoints/projects'
+import { isProvisioningPending } from '@/core/project-readiness'
+import { putEntry } from '@/core/query/list-changes'
 import type { Project } from '@/core/records'
-import { isProvisioningPending, type ProjectReadinessInput } from '@/core/project-readiness'
-
-type Status = NonNullable<ProjectReadinessInput['provisioningStatus']> | undefined
+import { changeProjects } from '@/workspace/lists/cached-lists'
 
 const POLL_MS = 3_000
 
-/** How far the backend is with cloning the repository; asked for while it works on it. */
-export function useProvisioning(
-  projectId: string,
-  binding: Project['git_binding'],
-  isGitProject: boolean,
-  onReady: () => void,
-) {
-  const given: Status = binding?.provisioning_status
-  const [known, setKnown] = useState({ given, status: given })
-  if (known.given !== given) setKnown({ given, status: given })
-  const { status } = known
-  const setStatus = (next: Status) => setKnown({ given, status: next })
+/** Everybody reads from the list how far a project is. */
+const onProvisioningReady = (project: Project): void => changeProjects(putEntry(project))
 
-  const isPolling = isGitProject && isProvisioningPending(status)
-  useAsyncInterval(
-    async () => {
-      const { git_binding } = await projectsApi.get(projectId)
-      const next = git_binding?.provisioning_status
-      setStatus(next)
-      if (next === 'ready') onReady()
-    },
-    isPolling ? POLL_MS : null,
-    { immediate: true },
-  )
-  return { status, setStatus }
+/** Asks for the project while the backend is cloning its repository. */
+export function useProvisioning({ id, file_system_type, git_binding }: Project): void {
+  const isPending = file_system_type === 'git' && isProvisioningPending(git_binding?.provisioning_status)
+  const look = async () => {
+    const project = await projectsApi.get(id)
+    if (!isProvisioningPending(project.git_binding?.provisioning_status)) onProvisioningReady(project)
+  }
+  useAsyncInterval(look, isPending ? POLL_MS : null, { immediate: true })
 }

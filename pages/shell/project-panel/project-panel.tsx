@@ -2,6 +2,7 @@ import { Folder, LayoutDashboard, type LucideIcon, MessagesSquare, Wrench } from
 import { RightSidePanel } from '@/conversations/right-side-panel'
 import type { Project } from '@/core/records'
 import { isProvisioningFailed, isProvisioningPending } from '@/core/project-readiness'
+import { ProjectFilesPanel } from '@/projects/tree/project-files-panel'
 import { Tab, TabList, TabPanel, Tabs } from '@/ui/tabs'
 import { useProjectThreads } from '@/workspace/lists/project-threads'
 import { NO_THREADS } from '@/workspace/lists/thread-lists'
@@ -10,7 +11,6 @@ import { projectFilesRefresh } from '@/chat/place/selected-project-files'
 import { useGitSessionsUpkeep } from './git-sessions'
 import { OpenPullRequestsList } from './open-pull-requests-list'
 import { ProjectCanvasList } from './project-canvas-list'
-import { ProjectFilesTab } from './project-files-tab'
 import { ProjectThreadsPanel } from './project-threads-panel'
 import { ProjectToolsPanel } from './tools/project-tools-panel'
 
@@ -40,7 +40,7 @@ export function ProjectPanel({ project }: { project: Project }) {
     if (mode !== 'files') return <ProjectToolsPanel projectId={project.id} />
     return (
       <>
-        <ProjectFilesTab project={project} />
+        <ProjectFilesPanel key={`${project.id}:${projectFilesRefreshKey}`} project={project} />
         {project.file_system_type === 'git' && <OpenPullRequestsList project={project} />}
       </>
     )
