@@ -19,7 +19,13 @@ const MAX_WIDTH = 720
 const TABS_WIDTH = 136
 const parseWidth = panelWidthParser({ min: MIN_WIDTH, max: MAX_WIDTH, usual: 340 })
 
-type FlowPanelTab = 'config' | 'execution' | 'history'
+const TABS = [
+  { tab: 'config', label: 'Step', icon: <SlidersHorizontal /> },
+  { tab: 'execution', label: 'Run', icon: <Play /> },
+  { tab: 'history', label: 'History', icon: <History /> },
+] as const
+
+type FlowPanelTab = (typeof TABS)[number]['tab']
 
 /** The panel follows what happens: a run that begins, and a step that is picked. */
 export function useFlowPanelTab(isRunning: boolean) {
@@ -77,18 +83,12 @@ export function PropertiesPanel({ tab, onTabChange, history }: PropertiesPanelPr
       <Tabs value={tab} onValueChange={onTabChange} className="min-w-0 flex-1">
         <SidePanelPortal width={coversPage ? TABS_WIDTH : width}>
           <TabList label="Flow panel" className="px-3">
-            <Tab value="config" disabled={!hasStep}>
-              <SlidersHorizontal />
-              <span className={cn(coversPage && 'sr-only')}>Step</span>
-            </Tab>
-            <Tab value="execution">
-              <Play />
-              <span className={cn(coversPage && 'sr-only')}>Run</span>
-            </Tab>
-            <Tab value="history">
-              <History />
-              <span className={cn(coversPage && 'sr-only')}>History</span>
-            </Tab>
+            {TABS.map(({ tab, label, icon }) => (
+              <Tab key={tab} value={tab} disabled={tab === 'config' && !hasStep}>
+                {icon}
+                <span className={cn(coversPage && 'sr-only')}>{label}</span>
+              </Tab>
+            ))}
           </TabList>
         </SidePanelPortal>
         {coversPage && (

@@ -2,6 +2,7 @@ import { Plug, Plus, Search, X, Zap } from 'lucide-react'
 import { Dialog } from 'radix-ui'
 import { type KeyboardEvent, type ReactNode, useMemo, useState } from 'react'
 import { Link } from 'react-router'
+import { countText } from '@/core/count-text'
 import { ROUTES } from '@/core/paths'
 import { IntegrationLogo } from '@/integrations/integration-logo'
 import { Badge } from '@/ui/badge'
@@ -201,28 +202,29 @@ function FoundTriggers({ builtins, events, search, onPick }: FoundTriggersProps)
   return (
     <div onScroll={onScroll} className="min-h-0 flex-1 overflow-y-auto">
       {builtins.length > 0 && (
-        <section>
-          <h3 className="px-4.5 pt-3 text-xs font-medium text-muted-foreground">Built-in</h3>
-          <Rows label="Built-in">
-            {builtins.map((trigger) => (
-              <BuiltinTriggerRow key={trigger.kind} trigger={trigger} onPick={onPick} />
-            ))}
-          </Rows>
-        </section>
+        <FoundSection title="Built-in">
+          {builtins.map((trigger) => (
+            <BuiltinTriggerRow key={trigger.kind} trigger={trigger} onPick={onPick} />
+          ))}
+        </FoundSection>
       )}
       {events.length > 0 && (
-        <section>
-          <h3 className="px-4.5 pt-3 text-xs font-medium text-muted-foreground">Integrations</h3>
-          <Rows label="Integrations">
-            {events.slice(0, drawn).map((event) => (
-              <IntegrationEventRow key={event.key} event={event} showsApp onPick={onPick} />
-            ))}
-          </Rows>
-        </section>
+        <FoundSection title="Integrations">
+          {events.slice(0, drawn).map((event) => (
+            <IntegrationEventRow key={event.key} event={event} showsApp onPick={onPick} />
+          ))}
+        </FoundSection>
       )}
     </div>
   )
 }
+
+const FoundSection = ({ title, children }: { title: string; children: ReactNode }) => (
+  <section>
+    <h3 className="px-4.5 pt-3 text-xs font-medium text-muted-foreground">{title}</h3>
+    <Rows label={title}>{children}</Rows>
+  </section>
+)
 
 function ConnectedAppBrowser({
   apps,
@@ -284,7 +286,7 @@ function AppEventList({ app: { label, events }, onPick }: { app: AppEvents } & O
       <h3 className="flex items-baseline gap-2 px-4.5 pt-3 font-medium">
         <span className="truncate">{label}</span>
         <span className="shrink-0 text-sm font-normal text-muted-foreground">
-          {events.length} {events.length === 1 ? 'event' : 'events'}
+          {countText(events.length, 'event')}
         </span>
       </h3>
       {events.length > 0 ? (
