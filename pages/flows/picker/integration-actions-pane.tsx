@@ -1,5 +1,5 @@
-import { Puzzle } from 'lucide-react'
 import { useState } from 'react'
+import { IntegrationLogo } from '@/integrations/integration-logo'
 import { cn } from '@/ui/cn'
 import type { StepTemplate, StepTemplateGroup } from './step-templates'
 
@@ -30,13 +30,9 @@ export function IntegrationActionsPane({ groups, onPick }: IntegrationActionsPan
               title={label}
               aria-pressed={key === chosen.key}
               onClick={() => setChosenKey(key)}
-              className={cn(row, 'flex h-8 items-center gap-2 aria-pressed:bg-selected')}
+              className={cn(row, 'flex h-8 items-center gap-1.5 px-1 aria-pressed:bg-selected')}
             >
-              {logoUrl ? (
-                <img src={logoUrl} alt="" className="size-4 shrink-0 object-contain" />
-              ) : (
-                <Puzzle className="text-muted-foreground" />
-              )}
+              <IntegrationLogo src={logoUrl} size="xs" />
               <span className="truncate">{label}</span>
             </button>
           </li>

@@ -1,6 +1,7 @@
 import { Puzzle, Search, X } from 'lucide-react'
 import { type KeyboardEvent, useEffect, useMemo, useRef, useState } from 'react'
 import type { FlowActionProvider } from '@/core/endpoints/flows'
+import { IntegrationLogo } from '@/integrations/integration-logo'
 import { cn } from '@/ui/cn'
 import { IconButton } from '@/ui/icon-button'
 import { Skeleton } from '@/ui/skeleton'
@@ -46,9 +47,7 @@ function StepTemplateTile({ template, onPick }: PickProps & { template: StepTemp
       onClick={() => onPick(template)}
       className="flex h-10 min-w-0 items-center gap-2.5 rounded-lg border border-border px-2 text-left text-sm transition-colors hover:border-border-strong hover:bg-hover"
     >
-      <span className="grid size-6 shrink-0 place-items-center rounded-md bg-muted text-muted-foreground">
-        {logoUrl ? <img src={logoUrl} alt="" className="size-4 object-contain" /> : <Icon />}
-      </span>
+      <IntegrationLogo src={logoUrl} size="xs" fallback={<Icon />} />
       <span className="min-w-0 leading-4">
         <span className="block truncate">{label}</span>
         {app && <span className="block truncate text-xs text-muted-foreground">{app}</span>}
