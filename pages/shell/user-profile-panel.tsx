@@ -3,12 +3,13 @@ import { type ReactNode, useEffect, useState } from 'react'
 import { useNavigate } from 'react-router'
 import { useProfilePopover } from '@/chat/place/profile-popover'
 import { useAuth } from '@/core/accounts/auth-provider'
+import { userKeyOf } from '@/core/accounts/user-key'
 import { useNow } from '@/core/clock'
 import { useDMs, useOrgUsers } from '@/core/data/shared-lists'
 import { dmsApi } from '@/core/endpoints/dms'
 import { messageOf } from '@/core/message-of'
 import { useOnlineUserIds } from '@/core/realtime/presence'
-import type { DmConversation, OrgUser } from '@/core/records'
+import type { OrgUser } from '@/core/records'
 import { useStillHere } from '@/core/use-still-here'
 import { openJamPopup } from '@/jam/call-windows'
 import { MemberAvatar } from '@/ui/avatar'
@@ -23,6 +24,7 @@ import { headerTitleClass } from '@/ui/text-styles'
 import { SidePanelPortal } from '@/workspace/layout-slots'
 import { usePanelPlace } from '@/workspace/panel-place'
 import { formatLocalTime, memberSummary, recentDmsWith } from './member-profile'
+import { dmPeople } from './sidebar/dm-people'
 
 const PROFILE_PANEL_WIDTH = 360
 
@@ -108,7 +110,7 @@ function Profile({ userId }: { userId: string }) {
         )}
       </Section>
       <Section title="Recent DMs">
-        <RecentDms userId={userId} name={name} member={member} users={users} />
+        <RecentDms userId={member?.id ?? userId} name={name} users={users} />
       </Section>
     </>
   )
@@ -194,17 +196,16 @@ function Actions({ userId }: { userId: string }) {
 interface RecentDmsProps {
   userId: string
   name: string
-  member: OrgUser | undefined
   users: readonly OrgUser[]
 }
 
-function RecentDms({ userId, name, member, users }: RecentDmsProps) {
+function RecentDms({ userId, name, users }: RecentDmsProps) {
   const navigate = useNavigate()
   const { close } = useProfilePopover()
-  const { dbUser } = useAuth()
+  const currentUserKey = userKeyOf(useAuth().dbUser)
   const { dms, isLoading } = useDMs({ poll: false })
   const onlineIds = useOnlineUserIds()
-  const recent = recentDmsWith(member?.id ?? userId, dms)
+  const recent = recentDmsWith(userId, dms)
 
   if (isLoading)
     return (
@@ -214,24 +215,12 @@ function RecentDms({ userId, name, member, users }: RecentDmsProps) {
       </p>
     )
   if (recent.length === 0) return <Nothing>No recent conversations</Nothing>
-  const personOf = ({ participant_user_ids }: DmConversation) =>
-    participant_user_ids
-      .filter((id) => id !== dbUser?.id)
-      .map((id) => findOrgUser(users, id))
-      .find(Boolean) ?? member
   return recent.map((dm) => {
-    const person = personOf(dm)
+    const { shown } = dmPeople(dm, currentUserKey, users)
     return (
       <ListRow
         key={dm.id}
-        icon={
-          <MemberAvatar
-            size="xs"
-            label={orgUserDisplayName(person, name)}
-            member={person}
-            online={onlineIds.has(person?.id ?? '')}
-          />
-        }
+        icon={<MemberAvatar size="xs" {...shown} online={onlineIds.has(shown.member?.id ?? '')} />}
         onClick={() => {
           close()
           void navigate(`/dms/${dm.id}`)
