@@ -39,7 +39,7 @@ export function SidebarColumn({ label, strip, children }: SidebarColumnProps) {
       style={{ width: columnWidth }}
       className={cn(
         'shrink-0 overflow-clip bg-background',
-        coversPage ? 'absolute inset-y-0 left-0 z-30 shadow-overlay' : 'relative',
+        coversPage ? 'absolute inset-y-0 left-0 z-31 shadow-overlay' : 'relative',
         columnWidth > 0 && 'border-r',
         !isResizing && PANEL_WIDTH_TRANSITION_CLASS,
       )}
