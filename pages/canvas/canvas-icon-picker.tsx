@@ -1,14 +1,8 @@
 import { RotateCcw } from 'lucide-react'
 import { useEffect, useState } from 'react'
-import { useThemeMode } from '@/core/theme/theme-mode'
 import { CanvasIcon } from '@/ui/canvas-icon'
 import { cn } from '@/ui/cn'
-import {
-  emojiPickerCssVars,
-  emojiPickerShellClass,
-  emojiPickerTheme,
-  LazyEmojiPicker,
-} from '@/ui/emoji-picker'
+import { emojiPickerShellClass, LazyEmojiPicker } from '@/ui/emoji-picker'
 import { IconButton } from '@/ui/icon-button'
 import { Popover } from '@/ui/popover'
 import { SearchInput } from '@/ui/search-input'
@@ -48,7 +42,6 @@ const tabHeight = 'h-84 flex-none'
 
 function Choices({ icon, onPick }: { icon: string; onPick: (icon: string) => void }) {
   const [tab, setTab] = useState<'icons' | 'emoji'>('icons')
-  const { resolvedTheme } = useThemeMode()
   return (
     <Tabs value={tab} onValueChange={setTab}>
       <div className="flex items-center justify-between px-2 pt-2">
@@ -69,12 +62,8 @@ function Choices({ icon, onPick }: { icon: string; onPick: (icon: string) => voi
         <LazyEmojiPicker
           width="100%"
           height="100%"
-          theme={emojiPickerTheme(resolvedTheme)}
-          style={emojiPickerCssVars}
-          previewConfig={{ showPreview: false }}
           skinTonesDisabled
           lazyLoadEmojis
-          searchPlaceHolder="Search emoji..."
           onEmojiClick={({ emoji }) => onPick(emoji)}
         />
       </TabPanel>

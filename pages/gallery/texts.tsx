@@ -1,14 +1,8 @@
 import { FileText, Globe, Sparkles } from 'lucide-react'
 import { lazy, Suspense, useState } from 'react'
-import { useThemeMode } from '@/core/theme/theme-mode'
 import { Button } from '@/ui/button'
 import { CanvasIcon } from '@/ui/canvas-icon'
-import {
-  emojiPickerCssVars,
-  emojiPickerPopoverClass,
-  emojiPickerTheme,
-  LazyEmojiPicker,
-} from '@/ui/emoji-picker'
+import { emojiPickerPopoverClass, LazyEmojiPicker } from '@/ui/emoji-picker'
 import { Field } from '@/ui/field'
 import { FileName } from '@/ui/file-name'
 import { Input } from '@/ui/input'
@@ -28,7 +22,6 @@ import { Chapter, Specimen } from './specimen'
 const IconByName = lazy(async () => ({ default: (await import('@/ui/icon-by-name')).IconByName }))
 
 export function Texts() {
-  const { resolvedTheme } = useThemeMode()
   const [icon, setIcon] = useState('rocket')
   const [emoji, setEmoji] = useState('🙂')
   return (
@@ -76,12 +69,7 @@ export function Texts() {
           trigger={<Button>{emoji} Change</Button>}
           className={`w-auto p-0 ${emojiPickerPopoverClass}`}
         >
-          <LazyEmojiPicker
-            theme={emojiPickerTheme(resolvedTheme)}
-            style={emojiPickerCssVars}
-            previewConfig={{ showPreview: false }}
-            onEmojiClick={(entry) => setEmoji(entry.emoji)}
-          />
+          <LazyEmojiPicker onEmojiClick={(entry) => setEmoji(entry.emoji)} />
         </Popover>
       </Specimen>
     </Chapter>

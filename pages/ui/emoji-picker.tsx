@@ -1,5 +1,6 @@
 import type * as Library from 'emoji-picker-react'
 import { type CSSProperties, useEffect, useState } from 'react'
+import { useThemeMode } from '@/core/theme/theme-mode'
 import './emoji-picker.css'
 import { Spinner } from './spinner'
 
@@ -7,6 +8,7 @@ let library: typeof Library | undefined
 
 /** Loads the picker when it is first shown. Without a connection it says so, and the next opening tries again. */
 export function LazyEmojiPicker({ width = 350, height = 450, ...options }: Library.PickerProps) {
+  const theme = emojiPickerTheme(useThemeMode().resolvedTheme)
   const [loaded, setLoaded] = useState(library)
   const [hasFailed, setHasFailed] = useState(false)
   useEffect(() => {
@@ -32,11 +34,23 @@ export function LazyEmojiPicker({ width = 350, height = 450, ...options }: Libra
   }
   const { default: Picker, EmojiStyle } = loaded
   // The system's own glyphs: pictures of emoji would come from another site.
-  return <Picker emojiStyle={EmojiStyle.NATIVE} width={width} height={height} {...options} />
+  return (
+    <Picker
+      key={theme}
+      emojiStyle={EmojiStyle.NATIVE}
+      theme={theme}
+      style={emojiPickerCssVars}
+      previewConfig={{ showPreview: false }}
+      searchPlaceholder="Search emoji..."
+      width={width}
+      height={height}
+      {...options}
+    />
+  )
 }
 
 /** The picker's name of the app's resolved mode. */
-export const emojiPickerTheme = (theme: string) => (theme === 'dark' ? 'dark' : 'light')
+const emojiPickerTheme = (theme: string) => (theme === 'dark' ? 'dark' : 'light')
 
 const colours = {
   'bg-color': 'var(--popover)',
@@ -60,7 +74,7 @@ const named = (prefix: string, values: Record<string, string>) =>
   Object.entries(values).map(([name, value]) => [`${prefix}${name}`, value])
 
 /** For the picker's `style`: it follows the app's palette and is compact. */
-export const emojiPickerCssVars = Object.fromEntries([
+const emojiPickerCssVars = Object.fromEntries([
   ...named('--epr-', colours),
   ...named('--epr-dark-', colours),
   ...named('--epr-', {

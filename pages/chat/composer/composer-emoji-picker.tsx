@@ -1,11 +1,5 @@
 import { Popover } from 'radix-ui'
-import { useThemeMode } from '@/core/theme/theme-mode'
-import {
-  emojiPickerCssVars,
-  emojiPickerPopoverClass,
-  emojiPickerTheme,
-  LazyEmojiPicker,
-} from '@/ui/emoji-picker'
+import { emojiPickerPopoverClass, LazyEmojiPicker } from '@/ui/emoji-picker'
 
 export interface EmojiPlace {
   /** The button that opened it. */
@@ -21,7 +15,6 @@ interface ComposerEmojiPickerProps extends EmojiPlace {
 }
 
 export function ComposerEmojiPicker({ anchor, align, onPick, onClose }: ComposerEmojiPickerProps) {
-  const { resolvedTheme } = useThemeMode()
   return (
     <Popover.Root open onOpenChange={() => onClose(true)}>
       <Popover.Anchor virtualRef={{ current: anchor }} />
@@ -41,15 +34,7 @@ export function ComposerEmojiPicker({ anchor, align, onPick, onClose }: Composer
           onCloseAutoFocus={(event) => event.preventDefault()}
           className={`floating max-w-[calc(100vw-1rem)] ${emojiPickerPopoverClass}`}
         >
-          <LazyEmojiPicker
-            width={360}
-            height={390}
-            theme={emojiPickerTheme(resolvedTheme)}
-            style={emojiPickerCssVars}
-            previewConfig={{ showPreview: false }}
-            searchPlaceHolder="Search emoji..."
-            onEmojiClick={({ emoji }) => onPick(emoji)}
-          />
+          <LazyEmojiPicker width={360} height={390} onEmojiClick={({ emoji }) => onPick(emoji)} />
         </Popover.Content>
       </Popover.Portal>
     </Popover.Root>

@@ -1,13 +1,7 @@
 /** What can be done with one message, floating over its row. */
 import { Check, Copy, Forward, MessagesSquare, Pencil, SmilePlus } from 'lucide-react'
 import { type ComponentProps, useRef, useState } from 'react'
-import { useThemeMode } from '@/core/theme/theme-mode'
-import {
-  emojiPickerCssVars,
-  emojiPickerPopoverClass,
-  emojiPickerTheme,
-  LazyEmojiPicker,
-} from '@/ui/emoji-picker'
+import { emojiPickerPopoverClass, LazyEmojiPicker } from '@/ui/emoji-picker'
 import { IconButton } from '@/ui/icon-button'
 import { Popover } from '@/ui/popover'
 import { useRowButton } from '@/ui/row-list'
@@ -48,22 +42,6 @@ const QuickReaction = ({ emoji, onClick }: { emoji: string; onClick: () => void 
     {emoji}
   </button>
 )
-
-function ReactionPicker({ onPick }: { onPick: (emoji: string) => void }) {
-  const { resolvedTheme } = useThemeMode()
-  return (
-    <LazyEmojiPicker
-      key={resolvedTheme}
-      width={360}
-      height={390}
-      theme={emojiPickerTheme(resolvedTheme)}
-      style={emojiPickerCssVars}
-      searchPlaceholder="Search emoji..."
-      previewConfig={{ showPreview: false }}
-      onEmojiClick={({ emoji }) => onPick(emoji)}
-    />
-  )
-}
 
 export function MessageActionBar({
   isAwake,
@@ -107,8 +85,10 @@ export function MessageActionBar({
         }
         className={`w-auto p-0 ${emojiPickerPopoverClass}`}
       >
-        <ReactionPicker
-          onPick={(emoji) => {
+        <LazyEmojiPicker
+          width={360}
+          height={390}
+          onEmojiClick={({ emoji }) => {
             onToggleReaction(emoji)
             setIsPicking(false)
           }}

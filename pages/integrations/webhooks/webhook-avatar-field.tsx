@@ -1,7 +1,6 @@
 import { Smile, X } from 'lucide-react'
 import { useState } from 'react'
-import { useThemeMode } from '@/core/theme/theme-mode'
-import { emojiPickerCssVars, emojiPickerTheme, LazyEmojiPicker } from '@/ui/emoji-picker'
+import { LazyEmojiPicker } from '@/ui/emoji-picker'
 import { IconButton } from '@/ui/icon-button'
 import { Input } from '@/ui/input'
 import { Popover } from '@/ui/popover'
@@ -23,7 +22,6 @@ interface WebhookAvatarFieldProps {
 /** The picture of a sender that is no person: an emoji or the link of an image, never both. */
 export function WebhookAvatarField({ id, iconEmoji, iconUrl, onChange, help }: WebhookAvatarFieldProps) {
   const [isOpen, setOpen] = useState(false)
-  const { resolvedTheme } = useThemeMode()
   return (
     <div className="flex flex-col gap-1.5">
       <label htmlFor={id} className="text-sm font-medium">
@@ -46,13 +44,8 @@ export function WebhookAvatarField({ id, iconEmoji, iconUrl, onChange, help }: W
           }
         >
           <LazyEmojiPicker
-            key={resolvedTheme}
             width="100%"
             height={320}
-            theme={emojiPickerTheme(resolvedTheme)}
-            style={emojiPickerCssVars}
-            searchPlaceholder="Search emoji..."
-            previewConfig={{ showPreview: false }}
             skinTonesDisabled
             lazyLoadEmojis
             onEmojiClick={({ emoji }) => {
