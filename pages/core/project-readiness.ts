@@ -1,4 +1,5 @@
 /** Whether a project can be worked in. A git project can't before the backend has cloned its repository. */
+import type { Project } from './records'
 
 type ProvisioningStatus = string | null | undefined
 
@@ -34,10 +35,10 @@ export interface ProjectReadinessInput {
 type Input<Flag extends keyof ProjectReadinessInput> = Pick<ProjectReadinessInput, Flag>
 
 export const isProjectReady = ({
-  isGitProject,
-  provisioningStatus,
-}: Input<'isGitProject' | 'provisioningStatus'>): boolean =>
-  !isGitProject || isProvisioned(provisioningStatus)
+  file_system_type,
+  git_binding,
+}: Pick<Project, 'file_system_type' | 'git_binding'>): boolean =>
+  file_system_type !== 'git' || isProvisioned(git_binding?.provisioning_status)
 
 /** Opening a git project has the backend list its files, and the desktop bring its copy up to date. */
 export const ensureCloudFilesOnVisit = ({ isGitProject = false }: Input<'isGitProject'>): boolean =>

@@ -11,12 +11,16 @@ import {
 import { isProjectReady } from '@/core/project-readiness'
 
 test.each([
-  [{ isGitProject: true }, true],
-  [{ isGitProject: true, provisioningStatus: 'ready' }, true],
-  [{ isGitProject: true, provisioningStatus: 'pending' }, false],
-  [{ isGitProject: true, provisioningStatus: 'failed' }, false],
-  [{ isGitProject: false, provisioningStatus: 'failed' }, true],
-])('a project %j is ready: %s', (project, ready) => expect(isProjectReady(project)).toBe(ready))
+  ['git', undefined, true],
+  ['git', 'ready', true],
+  ['git', 'pending', false],
+  ['git', 'failed', false],
+  ['regular', 'failed', true],
+] as const)('a %s project that is %s is ready: %s', (file_system_type, provisioning_status, ready) =>
+  expect(
+    isProjectReady({ file_system_type, git_binding: provisioning_status && { provisioning_status } }),
+  ).toBe(ready),
+)
 
 const git = { isGitProject: true, provisioningStatus: 'ready' }
 test.each([

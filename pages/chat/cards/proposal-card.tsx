@@ -18,12 +18,8 @@ import { proposalCopy } from './proposal-copy'
 import { type Made, saveProposal } from './save-proposal'
 import { usePolicyAnnouncement } from './use-policy-announcement'
 
-const isWorkable = ({ status, file_system_type, git_binding }: Project): boolean =>
-  (status ?? 'active') === 'active' &&
-  isProjectReady({
-    isGitProject: file_system_type === 'git',
-    provisioningStatus: git_binding?.provisioning_status,
-  })
+const isWorkable = (project: Project): boolean =>
+  (project.status ?? 'active') === 'active' && isProjectReady(project)
 
 /** By the agent's call, until the agent knows: where only the answer got lost, nothing is made twice. */
 const carriedOut = new Map<string, Made | undefined>()

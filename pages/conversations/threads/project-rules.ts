@@ -8,12 +8,7 @@ import { isPlaceholderThreadTitle, threadDisplayTitle } from '@/core/threads'
 export const NOT_READY =
   'Project is still preparing. Wait for the repository clone to finish, then try again.'
 
-export const isReadyForAgents = (project: Project | null): boolean =>
-  !project ||
-  isProjectReady({
-    isGitProject: project.file_system_type === 'git',
-    provisioningStatus: project.git_binding?.provisioning_status,
-  })
+export const isReadyForAgents = (project: Project | null): boolean => !project || isProjectReady(project)
 
 const PROJECT_BROADCAST_MENTIONS: readonly BroadcastScope[] = ['all', 'here']
 

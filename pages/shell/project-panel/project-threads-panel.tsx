@@ -84,9 +84,8 @@ export function ProjectThreadsPanel({ project }: { project: Project }) {
 function NewThreadButton({ project }: { project: Project }) {
   const { onCreateAgent } = useShell()
   const isCreatingThread = actionState((state) => state.isCreatingThread)
-  const provisioningStatus = project.git_binding?.provisioning_status
-  const isReady = isProjectReady({ isGitProject: project.file_system_type === 'git', provisioningStatus })
-  const obstacle = isProvisioningPending(provisioningStatus)
+  const isReady = isProjectReady(project)
+  const obstacle = isProvisioningPending(project.git_binding?.provisioning_status)
     ? 'Preparing project — threads unlock when the repository is ready'
     : 'Repository clone failed — retry clone before creating threads'
   return (

@@ -37,8 +37,7 @@ export const ProjectRow = memo(function ProjectRow({ project, isSelected, openTh
   const unreadIds = useUnreadAmong(threadIds)
   const isUnread = [...unreadIds].some((threadId) => threadId !== openThreadId)
 
-  const provisioningStatus = project.git_binding?.provisioning_status
-  const isReady = isProjectReady({ isGitProject: project.file_system_type === 'git', provisioningStatus })
+  const isReady = isProjectReady(project)
   const createAgent = () => onCreateAgent(id)
 
   if (isRenaming)
@@ -83,7 +82,7 @@ export const ProjectRow = memo(function ProjectRow({ project, isSelected, openTh
           <IconButton
             size="sm"
             label={`New thread in ${name}`}
-            tooltip={isReady ? 'New thread' : NOT_READY[provisioningStatus!]}
+            tooltip={isReady ? 'New thread' : NOT_READY[project.git_binding!.provisioning_status!]}
             disabled={!isReady}
             onClick={createAgent}
           >
