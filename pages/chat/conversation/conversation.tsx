@@ -8,9 +8,7 @@
  * It fills an element with the attribute `data-chat-composer-root` that is positioned and lays out a column.
  */
 import { useMemo, useRef, useState } from 'react'
-import { useAuth } from '@/core/accounts/auth-provider'
-import { userKeyOf } from '@/core/accounts/user-key'
-import { conversationDraftKey } from '@/core/stores/drafts'
+import { useDraftKey } from '@/workspace/draft-key'
 import { type ConversationPlace, PlaceOfConversation } from '../place/conversation-place'
 import {
   type ComposerHandle,
@@ -63,7 +61,7 @@ export function Conversation({
   ...messages
 }: ConversationProps) {
   const { engine, threadId, projectId, sessionId, hiddenPrefix } = conversation
-  const { dbUser, activeWorkspaceId } = useAuth()
+  const namedKey = useDraftKey(draftName)
   const { isPanel = false } = messages
   const field = useRef<ComposerHandle>(null)
   const [edit, setEdit] = useState<MessageEdit | null>(null)
@@ -89,7 +87,7 @@ export function Conversation({
         ref={field}
         conversation={conversation}
         cut={cut}
-        draftKey={draftKey ?? conversationDraftKey(userKeyOf(dbUser), activeWorkspaceId, draftName)}
+        draftKey={draftKey ?? namedKey}
         edit={edit}
         onEditChange={setEdit}
         isAmongPeople={isAmongPeople}

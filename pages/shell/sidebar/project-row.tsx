@@ -82,7 +82,7 @@ export const ProjectRow = memo(function ProjectRow({ project, isSelected, openTh
           <IconButton
             size="sm"
             label={`New thread in ${name}`}
-            tooltip={isReady ? 'New thread' : NOT_READY[project.git_binding!.provisioning_status!]}
+            tooltip={isReady ? 'New thread' : NOT_READY[project.git_binding!.provisioning_status]}
             disabled={!isReady}
             onClick={createAgent}
           >
