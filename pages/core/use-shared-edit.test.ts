@@ -105,6 +105,12 @@ test('nobody is asked about a text that others have come to as well', async () =
   service.record = { name: 'Mine', text: 'Repairs' }
   arrive()
   expect(now().conflicts).toEqual([])
+
+  type({ text: 'Sells' })
+  service.record = { name: 'Mine', text: 'Sells' }
+  arrive()
+  type({ text: 'Sells again' })
+  expect([await save(), now().conflicts]).toEqual([true, []])
 })
 
 test('a choice keeps what others add and remove meanwhile', () => {

@@ -104,6 +104,9 @@ test('unsaved words outlast the page, a late answer and a refused save', async (
   vi.spyOn(workspaceSkillsApi, 'update').mockRejectedValue(new Error('The service is resting'))
   await save()
   expect([texts()['SKILL.md'], skill().error]).toEqual(['mine', 'The service is resting'])
+  const kept = JSON.stringify(localStorage)
+  await save()
+  expect(JSON.stringify(localStorage)).toBe(kept)
   act(() => skill().discard())
   expect(texts()['SKILL.md']).toBe('one')
 })
@@ -177,8 +180,8 @@ test('a skill of which the service answers nothing is no empty one to write into
 
 test('a new file that is deleted again, or a text typed back, is no change', async () => {
   const { skill, texts, change } = await open()
-  change('new.md', 'new')
-  change('new.md', null)
+  change('constructor', 'new')
+  change('constructor', null)
   change('SKILL.md', 'one ')
   expect(skill().unsavedNames).toEqual(['SKILL.md'])
   change('SKILL.md', 'one')

@@ -278,6 +278,27 @@ it.each([
   expect([written().length, mcp.error]).toEqual([sent + takenBack.length, null])
 })
 
+it('keeps no server whose sign-in was cancelled while it began', async () => {
+  openPopUp()
+  let list: McpServerConfig[] = []
+  const { written } = await show({
+    'GET /mcp-servers': () => list,
+    'POST /mcp-servers/oauth/start': () => {
+      list = [server('crm', { oauth: { connected: false } })]
+      return { authorize_url: 'https://sign-in.example/' }
+    },
+  })
+  const answer = holdAnswer('/mcp-servers/oauth/start')
+  act(() => mcp.addConnection())
+  for (const [label, value] of Object.entries(BY_HAND)) type(label, value)
+  press('Connect')
+  await waitFor(() => expect(written()).toHaveLength(1))
+  press('Cancel')
+  answer()
+  await waitFor(() => expect(written().at(-1)).toBe('DELETE /mcp-servers/crm-id'))
+  await settled()
+})
+
 it('finds what was typed into the editor again after a look at another page, and takes a new secret for its key', async () => {
   const { written } = await show({
     'GET /keys': () => written().map(() => ({ id: 'k', name: 'CRM_KEY' })),
