@@ -208,7 +208,13 @@ export function Overlays() {
       </Specimen>
       <Specimen name="CommandDialog">
         <Button onClick={() => setOpen('command')}>Go to…</Button>
-        <CommandDialog label="Go to" filter open={open === 'command'} onOpenChange={show('command')}>
+        <CommandDialog
+          label="Go to"
+          description="Pages of the workspace."
+          filter
+          open={open === 'command'}
+          onOpenChange={show('command')}
+        >
           <CommandInput placeholder="Go to…" />
           <CommandList>
             <Places />

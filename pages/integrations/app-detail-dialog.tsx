@@ -1,6 +1,5 @@
 /** The one dialog of the integrations page: the list of all connections, or one app of it. */
-import { Dialog } from 'radix-ui'
-import { useDialogFocus } from '@/ui/dialog-focus'
+import { DialogFrame } from '@/ui/dialog'
 import { CatalogAppPreview } from './catalog-app-preview'
 import { ConnectedAppsList } from './connected-apps-list'
 import { IntegrationConnectionDetail } from './integration-connection-detail'
@@ -16,7 +15,6 @@ function keyOf(view: AppView | undefined): string {
 }
 
 export function AppDetailDialog({ page }: { page: IntegrationsPage }) {
-  const { veil, content } = useDialogFocus()
   const draw = (view: AppView | undefined) => {
     if (!view) return <ConnectedAppsList page={page} />
     if (view.kind === 'connection') return <IntegrationConnectionDetail page={page} record={view.record} />
@@ -26,19 +24,15 @@ export function AppDetailDialog({ page }: { page: IntegrationsPage }) {
     )
   }
   return (
-    <Dialog.Root open={page.isDialogOpen} onOpenChange={(isOpen) => !isOpen && page.close()}>
-      <Dialog.Portal>
-        <Dialog.Overlay {...veil} className="veil grid place-items-center overflow-hidden p-4">
-          <Dialog.Content
-            {...content}
-            className="floating flex h-[min(80vh,680px)] w-full flex-col overflow-hidden rounded-xl bg-surface-raised shadow-overlay outline-none sm:max-w-[42rem]"
-          >
-            <ViewSlide view={page.view} keyOf={keyOf} direction={page.view ? 1 : -1}>
-              {draw}
-            </ViewSlide>
-          </Dialog.Content>
-        </Dialog.Overlay>
-      </Dialog.Portal>
-    </Dialog.Root>
+    <DialogFrame
+      open={page.isDialogOpen}
+      onOpenChange={(isOpen) => !isOpen && page.close()}
+      isDescribed
+      className="h-[min(80vh,680px)] max-w-[42rem] overflow-hidden"
+    >
+      <ViewSlide view={page.view} keyOf={keyOf} direction={page.view ? 1 : -1}>
+        {draw}
+      </ViewSlide>
+    </DialogFrame>
   )
 }

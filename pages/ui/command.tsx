@@ -13,7 +13,7 @@ import {
   useState,
 } from 'react'
 import { cn } from './cn'
-import { useDialogFocus } from './dialog-focus'
+import { DialogFrame } from './dialog'
 
 const SelectContext = createContext<(entry: string) => void>(() => {})
 
@@ -55,24 +55,19 @@ export function CommandDialog({
   onOpenChange,
   description,
   ...command
-}: CommandProps & { open: boolean; onOpenChange: (open: boolean) => void; description?: string }) {
-  const { veil, content } = useDialogFocus()
+}: CommandProps & { open: boolean; onOpenChange: (open: boolean) => void; description: string }) {
   return (
-    <Dialog.Root open={open} onOpenChange={onOpenChange}>
-      <Dialog.Portal>
-        <Dialog.Overlay {...veil} className="veil flex items-start justify-center px-6 pt-[12vh] pb-6">
-          <Dialog.Content
-            {...content}
-            {...(description ? {} : { 'aria-describedby': undefined })}
-            className="floating flex max-h-full w-full max-w-160 flex-col overflow-hidden rounded-xl bg-popover text-popover-foreground shadow-overlay outline-none"
-          >
-            <Dialog.Title className="sr-only">{command.label}</Dialog.Title>
-            {description && <Dialog.Description className="sr-only">{description}</Dialog.Description>}
-            <Command {...command} />
-          </Dialog.Content>
-        </Dialog.Overlay>
-      </Dialog.Portal>
-    </Dialog.Root>
+    <DialogFrame
+      open={open}
+      onOpenChange={onOpenChange}
+      title={command.label}
+      isDescribed
+      veilClass="items-start px-6 pt-[12vh] pb-6"
+      className="max-w-160 overflow-hidden"
+    >
+      <Dialog.Description className="sr-only">{description}</Dialog.Description>
+      <Command {...command} />
+    </DialogFrame>
   )
 }
 

@@ -10,6 +10,8 @@ const widths = { sm: 'max-w-100', md: 'max-w-130', lg: 'max-w-180', xl: 'max-w-2
 interface FrameProps {
   open: boolean
   onOpenChange: (open: boolean) => void
+  /** For screen readers, where the content shows no title of its own. */
+  title?: string
   isDescribed?: boolean
   /** Otherwise the focus starts on the dialog itself, in none of its fields. */
   focusesFields?: boolean
@@ -17,17 +19,22 @@ interface FrameProps {
   isForm?: boolean
   /** Where the key means something else first: prevent its default, and the dialog stays open. */
   onEscape?: (event: KeyboardEvent) => void
+  /** Moves the dialog out of the middle. */
+  veilClass?: string
   className?: string
   children?: ReactNode
 }
 
-function Frame({
+/** What floats over the page until it is closed, and nothing in it. */
+export function DialogFrame({
   open,
   onOpenChange,
+  title,
   isDescribed = false,
   focusesFields = true,
   isForm = false,
   onEscape,
+  veilClass,
   className,
   children,
 }: FrameProps) {
@@ -35,7 +42,10 @@ function Frame({
   return (
     <Primitive.Root open={open} onOpenChange={onOpenChange}>
       <Primitive.Portal>
-        <Primitive.Overlay {...veil} className="veil grid grid-rows-1 place-items-center overflow-hidden p-4">
+        <Primitive.Overlay
+          {...veil}
+          className={cn('veil grid grid-rows-1 place-items-center overflow-hidden p-4', veilClass)}
+        >
           <Primitive.Content
             {...content}
             onEscapeKeyDown={onEscape}
@@ -45,19 +55,23 @@ function Frame({
             )}
             {...(isDescribed ? {} : { 'aria-describedby': undefined })}
           >
+            {title && <Primitive.Title className="sr-only">{title}</Primitive.Title>}
             {children}
-            {/* Last, so that the focus starts in the content. */}
-            <Primitive.Close asChild>
-              <IconButton label="Close" className="absolute top-3.5 right-3.5">
-                <X />
-              </IconButton>
-            </Primitive.Close>
           </Primitive.Content>
         </Primitive.Overlay>
       </Primitive.Portal>
     </Primitive.Root>
   )
 }
+
+/** Comes last, so that the focus starts in the content. */
+const CloseButton = () => (
+  <Primitive.Close asChild>
+    <IconButton label="Close" className="absolute top-3.5 right-3.5">
+      <X />
+    </IconButton>
+  </Primitive.Close>
+)
 
 interface DialogProps extends Pick<
   FrameProps,
@@ -92,7 +106,7 @@ export function Dialog({
   children,
 }: DialogProps) {
   return (
-    <Frame
+    <DialogFrame
       open={open}
       onOpenChange={onOpenChange}
       isDescribed={Boolean(description)}
@@ -126,19 +140,15 @@ export function Dialog({
           {footer}
         </footer>
       )}
-    </Frame>
+      <CloseButton />
+    </DialogFrame>
   )
 }
 
 /** For a page that also stands by itself: it brings its own heading, and the title is for screen readers. */
-export const BareDialog = ({
-  title,
-  className,
-  children,
-  ...frame
-}: Omit<FrameProps, 'isDescribed'> & { title: string }) => (
-  <Frame {...frame} className={cn('overflow-y-auto bg-surface-main', className)}>
-    <Primitive.Title className="sr-only">{title}</Primitive.Title>
+export const BareDialog = ({ className, children, ...frame }: FrameProps & { title: string }) => (
+  <DialogFrame {...frame} className={cn('overflow-y-auto bg-surface-main', className)}>
     {children}
-  </Frame>
+    <CloseButton />
+  </DialogFrame>
 )

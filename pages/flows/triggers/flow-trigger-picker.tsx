@@ -7,7 +7,7 @@ import { ROUTES } from '@/core/paths'
 import { IntegrationLogo } from '@/integrations/integration-logo'
 import { Badge } from '@/ui/badge'
 import { buttonClass } from '@/ui/button'
-import { useDialogFocus } from '@/ui/dialog-focus'
+import { DialogFrame } from '@/ui/dialog'
 import { IconButton } from '@/ui/icon-button'
 import { enterFirstRow, RowList, rowMark } from '@/ui/row-list'
 import { Skeleton } from '@/ui/skeleton'
@@ -28,30 +28,23 @@ interface FlowTriggerPickerProps {
 
 /** Chooses what starts a flow. */
 export function FlowTriggerPicker({ open, onOpenChange, onPick }: FlowTriggerPickerProps) {
-  const { veil, content } = useDialogFocus()
   const [appKey, setAppKey] = useState<string>()
   return (
-    <Dialog.Root open={open} onOpenChange={onOpenChange}>
-      <Dialog.Portal>
-        <Dialog.Overlay {...veil} className="veil grid place-items-center p-4">
-          <Dialog.Content
-            {...content}
-            aria-describedby={undefined}
-            className="floating flex h-120 max-h-full w-full max-w-160 flex-col overflow-hidden rounded-xl bg-popover text-popover-foreground shadow-overlay outline-none"
-          >
-            <Dialog.Title className="sr-only">Choose a trigger</Dialog.Title>
-            <TriggerChooser
-              appKey={appKey}
-              onSelectApp={setAppKey}
-              onPick={(choice) => {
-                onPick(choice)
-                onOpenChange(false)
-              }}
-            />
-          </Dialog.Content>
-        </Dialog.Overlay>
-      </Dialog.Portal>
-    </Dialog.Root>
+    <DialogFrame
+      open={open}
+      onOpenChange={onOpenChange}
+      title="Choose a trigger"
+      className="h-120 max-w-160 overflow-hidden"
+    >
+      <TriggerChooser
+        appKey={appKey}
+        onSelectApp={setAppKey}
+        onPick={(choice) => {
+          onPick(choice)
+          onOpenChange(false)
+        }}
+      />
+    </DialogFrame>
   )
 }
 
