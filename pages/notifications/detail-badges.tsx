@@ -2,11 +2,9 @@
 import type { ComponentProps } from 'react'
 import type { InboxItemDetails } from '@/core/endpoints/notifications'
 import { lookUp } from '@/core/look-up'
-import type { ToolCallPolicy } from '@/core/records'
 import { Badge } from '@/ui/badge'
 import { Spinner } from '@/ui/spinner'
 import { accessStatus, isMention, runStatus } from './detail-texts'
-import { isJamItem } from './inbox-item'
 
 type Look = [text: string, tone: ComponentProps<typeof Badge>['tone']]
 type Looks = Readonly<Record<string, Look>>
@@ -32,26 +30,39 @@ const askLooks = statuses('Awaiting answer', 'Submitting', 'Answered', 'Dismisse
 
 const lookOf = (looks: Looks, status: string): Look => lookUp(looks, status) ?? [status, 'neutral']
 
+interface BadgeProps {
+  details: InboxItemDetails
+}
+
 const LookBadge = ({ look: [text, tone] }: { look: Look }) => <Badge tone={tone}>{text}</Badge>
 
-const ApprovalStatusBadge = ({ snapshot }: { snapshot: ToolCallPolicy }) => {
-  const [text, tone] = lookOf(approvalLooks, snapshot.status)
+export function ApprovalStatusBadge({ details: { snapshot } }: BadgeProps) {
+  if (!snapshot) return null
+  const { status, error_message: error } = snapshot
+  const [text, tone] = lookOf(approvalLooks, status)
   return (
     <>
-      <Badge tone={tone} icon={snapshot.status === 'executing' && <Spinner className="size-3" />}>
+      <Badge tone={tone} icon={status === 'executing' && <Spinner className="size-3" />}>
         {text}
       </Badge>
-      {snapshot.status === 'failed' && snapshot.error_message && (
-        <span className="min-w-0 truncate text-sm text-danger" title={snapshot.error_message}>
-          {snapshot.error_message}
+      {status === 'failed' && error && (
+        <span className="min-w-0 truncate text-sm text-danger" title={error}>
+          {error}
         </span>
       )}
     </>
   )
 }
 
-const AskStatusBadge = ({ snapshot }: { snapshot: ToolCallPolicy }) => (
-  <LookBadge look={lookOf(askLooks, snapshot.status)} />
+export const AskStatusBadge = ({ details: { snapshot } }: BadgeProps) =>
+  snapshot && <LookBadge look={lookOf(askLooks, snapshot.status)} />
+
+export const MessageBadge = ({ details }: BadgeProps) => (
+  <LookBadge look={[isMention(details) ? 'Mention' : 'New message', 'primary']} />
+)
+
+export const JamBadge = ({ details: { jam } }: BadgeProps) => (
+  <LookBadge look={jam?.status === 'active' ? ['Jam live', 'success'] : ['Jam ended', 'neutral']} />
 )
 
 const runLooks: Looks = {
@@ -60,22 +71,12 @@ const runLooks: Looks = {
   '': ['Run', 'neutral'],
 }
 
-const RunStatusBadge = ({ status }: { status: string }) => <LookBadge look={lookOf(runLooks, status)} />
+export const RunStatusBadge = ({ details }: BadgeProps) => (
+  <LookBadge look={lookOf(runLooks, runStatus(details) ?? '')} />
+)
 
 const accessLooks: Looks = { approved: ['Access granted', 'success'], denied: ['Denied', 'neutral'] }
 
-export const AccessStatusBadge = ({ status }: { status: string }) => (
-  <LookBadge look={accessLooks[status] ?? ['Access request', 'warning']} />
+export const AccessStatusBadge = ({ details }: BadgeProps) => (
+  <LookBadge look={lookUp(accessLooks, accessStatus(details)) ?? ['Access request', 'warning']} />
 )
-
-export function DetailBadge({ details }: { details: InboxItemDetails }) {
-  const { kind, snapshot, jam } = details
-  if (kind === 'approval') return snapshot && <ApprovalStatusBadge snapshot={snapshot} />
-  if (kind === 'ask') return snapshot && <AskStatusBadge snapshot={snapshot} />
-  if (kind === 'message')
-    return <Badge tone="primary">{isMention(details) ? 'Mention' : 'New message'}</Badge>
-  if (isJamItem(details))
-    return <LookBadge look={jam?.status === 'active' ? ['Jam live', 'success'] : ['Jam ended', 'neutral']} />
-  if (kind === 'run') return <RunStatusBadge status={runStatus(details) ?? ''} />
-  return kind === 'integration_access' && <AccessStatusBadge status={accessStatus(details)} />
-}

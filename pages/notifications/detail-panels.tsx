@@ -1,6 +1,6 @@
-/** What the details of a notification show, by its kind. */
+/** What notifications tell of: each kind with what its details say and show. */
 import { Plug } from 'lucide-react'
-import type { ReactNode } from 'react'
+import type { ComponentType, ReactNode } from 'react'
 import type { InboxItemDetails } from '@/core/endpoints/notifications'
 import { lookUp } from '@/core/look-up'
 import type { ToolCallPolicy } from '@/core/records'
@@ -13,10 +13,16 @@ import { useIntegrationLogos } from '@/integrations/use-integration-logos'
 import { UserAvatar } from '@/ui/avatar'
 import { Badge } from '@/ui/badge'
 import { cn } from '@/ui/cn'
-import { AccessStatusBadge } from './detail-badges'
+import {
+  AccessStatusBadge,
+  ApprovalStatusBadge,
+  AskStatusBadge,
+  JamBadge,
+  MessageBadge,
+  RunStatusBadge,
+} from './detail-badges'
 import {
   boxClass,
-  LoadingBars,
   Panel,
   PersonLine,
   PreviewText,
@@ -28,6 +34,7 @@ import {
   accessStatus,
   buildStatusText,
   formatArguments,
+  GRANTED,
   isMention,
   resolveConnectionName,
   runStatus,
@@ -39,8 +46,10 @@ import { isJamItem } from './inbox-item'
 import { type InboxNotification, parseNotificationBody } from './notification-body'
 
 interface PanelProps {
+  notification: InboxNotification
   details: InboxItemDetails
-  error?: string | null
+  error: string | null
+  onToolCallUpdated: (snapshot: ToolCallPolicy) => void
 }
 
 const Cell = ({ label, children }: { label: string; children: ReactNode }) => (
@@ -122,11 +131,7 @@ function ToolCallApprovalPanel({ details: { snapshot, payload }, error }: PanelP
   )
 }
 
-interface AskPanelProps extends PanelProps {
-  onToolCallUpdated: (snapshot: ToolCallPolicy) => void
-}
-
-function AskPanel({ details: { snapshot }, onToolCallUpdated }: AskPanelProps) {
+function AskPanel({ details: { snapshot }, onToolCallUpdated }: PanelProps) {
   if (!snapshot) return <p className="text-muted-foreground">This ask's details couldn't be loaded.</p>
   return (
     <Panel title="Agent needs your input" description="Answer below to continue the run">
@@ -211,7 +216,7 @@ function AccessRequestPanel({ details, error }: PanelProps) {
           <p className="truncate font-medium">{label || provider || 'Integration'}</p>
           {label && provider && <p className="truncate text-sm text-muted-foreground">{provider}</p>}
         </div>
-        <AccessStatusBadge status={status} />
+        <AccessStatusBadge details={details} />
       </div>
       <PersonLine person={person}>Requester</PersonLine>
       {status !== 'pending' && (
@@ -246,7 +251,8 @@ function JamStartedPanel({ details, error }: PanelProps) {
   )
 }
 
-function NotificationBodyDetails({ notification }: { notification: InboxNotification }) {
+/** Of what only newer services know. */
+function NotificationBodyDetails({ notification }: PanelProps) {
   const text =
     stripParserMarkers(notification.body ?? '') || parseNotificationBody(notification)?.content_preview
   return (
@@ -258,19 +264,53 @@ function NotificationBodyDetails({ notification }: { notification: InboxNotifica
   )
 }
 
-interface DetailBodyProps extends AskPanelProps {
-  notification: InboxNotification
-  isLoading: boolean
+interface DetailKind {
+  /** The title, where neither the notification nor its thread has one. */
+  subject: (details: InboxItemDetails) => string
+  Badge?: ComponentType<{ details: InboxItemDetails }>
+  Panel: ComponentType<PanelProps>
+  /** People hear whom it comes from; of the others, who had the agent do it. */
+  isFromSomebody?: boolean
 }
 
-export function DetailBody({ notification, isLoading, ...panel }: DetailBodyProps) {
-  const { details } = panel
-  if (isLoading) return <LoadingBars />
-  if (details.kind === 'approval') return <ToolCallApprovalPanel {...panel} />
-  if (details.kind === 'ask') return <AskPanel {...panel} />
-  if (details.kind === 'message') return <MessageNotificationPanel {...panel} />
-  if (details.kind === 'run') return <RunResultPanel {...panel} />
-  if (details.kind === 'integration_access') return <AccessRequestPanel {...panel} />
-  if (isJamItem(details)) return <JamStartedPanel {...panel} />
-  return <NotificationBodyDetails notification={notification} />
+const callSubject = ({ payload }: InboxItemDetails): string =>
+  payload?.provider && payload.action_name
+    ? `Approval required: ${payload.provider}.${payload.action_name}`
+    : 'Notification'
+
+const RUN_SUBJECTS = { done: 'Run completed', stopped: 'Run failed' }
+
+function accessSubject({ workflow_key, access_request: request, payload }: InboxItemDetails): string {
+  if (workflow_key === GRANTED) return 'Access granted'
+  const name =
+    request?.connection_label || request?.provider || payload?.connection_label || payload?.provider
+  return name ? `Access request: ${name}` : 'Integration access request'
 }
+
+const DETAIL_KINDS = {
+  approval: { subject: callSubject, Badge: ApprovalStatusBadge, Panel: ToolCallApprovalPanel },
+  ask: { subject: () => 'Agent has a question', Badge: AskStatusBadge, Panel: AskPanel },
+  message: {
+    subject: (details) => (isMention(details) ? 'You were mentioned' : 'New message'),
+    Badge: MessageBadge,
+    Panel: MessageNotificationPanel,
+    isFromSomebody: true,
+  },
+  run: {
+    subject: (details) => lookUp(RUN_SUBJECTS, runStatus(details) || 'done') ?? 'Agent run',
+    Badge: RunStatusBadge,
+    Panel: RunResultPanel,
+  },
+  jam: { subject: () => 'Jam started', Badge: JamBadge, Panel: JamStartedPanel, isFromSomebody: true },
+  integration_access: {
+    subject: accessSubject,
+    Badge: AccessStatusBadge,
+    Panel: AccessRequestPanel,
+    isFromSomebody: true,
+  },
+} satisfies Record<string, DetailKind>
+
+const UNKNOWN: DetailKind = { subject: callSubject, Panel: NotificationBodyDetails }
+
+export const detailKindOf = (details: InboxItemDetails): DetailKind =>
+  isJamItem(details) ? DETAIL_KINDS.jam : (lookUp(DETAIL_KINDS, details.kind ?? '') ?? UNKNOWN)

@@ -2,11 +2,10 @@
 import type { InboxItemDetails } from '@/core/endpoints/notifications'
 import { hideSecretsInText, printWithoutSecrets } from '@/core/hidden-secrets'
 import { parseJsonRecord, textValue } from '@/core/json-record'
-import { lookUp } from '@/core/look-up'
 import { ROUTES } from '@/core/paths'
 import type { ToolCallPolicy } from '@/core/records'
 import { isJamItem } from './inbox-item'
-import { type InboxNotification, MARKER_LINE } from './notification-body'
+import { MARKER_LINE } from './notification-body'
 import { conversationPath, threadPath } from './notification-routes'
 
 type Text = string | null | undefined
@@ -75,7 +74,7 @@ export const targetOf = ({ run, payload }: InboxItemDetails) =>
     ? { type: run.target_type, id: run.target_id }
     : { type: payload?.target_type, id: payload?.target_id }
 
-const GRANTED = 'integration-access-approved'
+export const GRANTED = 'integration-access-approved'
 
 export const accessStatus = ({ access_request, workflow_key }: InboxItemDetails): string =>
   access_request?.status || (workflow_key === GRANTED ? 'approved' : 'pending')
@@ -89,32 +88,6 @@ export function openAccessRequest(details: InboxItemDetails): { integrationId: s
     kind === 'integration_access' && workflow_key !== GRANTED && accessStatus(details) === 'pending'
   return isOpen && integrationId && id ? { integrationId, id } : null
 }
-
-const RUN_SUBJECTS = { done: 'Run completed', stopped: 'Run failed' }
-
-function subjectOfKind(details: InboxItemDetails): string {
-  const { kind, workflow_key, access_request, payload } = details
-  if (kind === 'ask') return 'Agent has a question'
-  if (isMention(details)) return 'You were mentioned'
-  if (kind === 'message') return 'New message'
-  if (isJamItem(details)) return 'Jam started'
-  if (kind === 'integration_access') {
-    if (workflow_key === GRANTED) return 'Access granted'
-    const name =
-      access_request?.connection_label ||
-      access_request?.provider ||
-      payload?.connection_label ||
-      payload?.provider
-    return name ? `Access request: ${name}` : 'Integration access request'
-  }
-  if (kind === 'run') return lookUp(RUN_SUBJECTS, runStatus(details) || 'done') ?? 'Agent run'
-  return payload?.provider && payload.action_name
-    ? `Approval required: ${payload.provider}.${payload.action_name}`
-    : 'Notification'
-}
-
-export const detailSubject = ({ subject }: InboxNotification, details: InboxItemDetails): string =>
-  textValue(subject) ?? textValue(details.payload?.thread_title) ?? subjectOfKind(details)
 
 /** `projectId`: that of the thread, where the details name none. */
 export function detailLink(

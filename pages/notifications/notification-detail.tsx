@@ -6,13 +6,12 @@ import type { InboxItemDetails } from '@/core/endpoints/notifications'
 import { formatDateTime } from '@/core/time-text'
 import { Button, buttonClass } from '@/ui/button'
 import { EmptyState } from '@/ui/states'
-import { DetailBadge } from './detail-badges'
-import { DetailBody } from './detail-panels'
+import { textValue } from '@/core/json-record'
+import { detailKindOf } from './detail-panels'
 import { LoadingBars, idBeginning, UserChip } from './detail-parts'
-import { detailLink, detailSubject } from './detail-texts'
+import { detailLink } from './detail-texts'
 import { markNotificationRead } from './inbox'
 import { ApprovalActions, useInboxDecisions, useJoinJam } from './inbox-decisions'
-import { isJamItem } from './inbox-item'
 import { knownNotifications, useInboxStore } from './inbox-store'
 import type { InboxNotification } from './notification-body'
 import { useDetailPlace, useNotificationDetails, useTellDetails } from './use-notification-details'
@@ -64,16 +63,20 @@ function KnownNotification({ notification, onLeave }: KnownNotificationProps) {
 
   const { error, ...decisions } = useInboxDecisions(id, details)
   const jam = useJoinJam(details)
+  const { Panel } = detailKindOf(details)
   return (
     <div className="flex flex-col gap-5 p-6">
       <NotificationDetailHeader notification={notification} details={details} place={place} />
-      <DetailBody
-        notification={notification}
-        details={details}
-        isLoading={isLoading}
-        error={error || jam.error}
-        onToolCallUpdated={(snapshot) => void tell({ snapshot })}
-      />
+      {isLoading ? (
+        <LoadingBars />
+      ) : (
+        <Panel
+          notification={notification}
+          details={details}
+          error={error || jam.error}
+          onToolCallUpdated={(snapshot) => void tell({ snapshot })}
+        />
+      )}
       <DetailFooter
         link={detailLink(details, place.projectId)}
         onLeave={onLeave}
@@ -92,7 +95,8 @@ interface NotificationDetailHeaderProps {
 
 function NotificationDetailHeader({ notification, details, place }: NotificationDetailHeaderProps) {
   const { kind, snapshot, payload, access_request: request } = details
-  const subject = detailSubject(notification, details)
+  const { subject: subjectOf, Badge, isFromSomebody } = detailKindOf(details)
+  const subject = textValue(notification.subject) ?? textValue(payload?.thread_title) ?? subjectOf(details)
   const project = place.projectName ?? (place.projectId && idBeginning(place.projectId))
   const sessionId = payload?.session_id || details.run?.session_id
   const thread = place.threadTitle || payload?.thread_title || (sessionId && idBeginning(sessionId))
@@ -100,7 +104,6 @@ function NotificationDetailHeader({ notification, details, place }: Notification
   const now = new Date(useNow(0, false)).toISOString()
   const when = snapshot?.created_at ?? notification.createdAt ?? now
 
-  const isFromSomebody = kind === 'message' || kind === 'integration_access' || isJamItem(details)
   const actor = isFromSomebody
     ? request?.requester_id || payload?.actor_user_id
     : kind !== 'approval' && snapshot?.requested_by_user_id
@@ -108,7 +111,7 @@ function NotificationDetailHeader({ notification, details, place }: Notification
     <header className="flex flex-col gap-1.5 pr-8">
       <div className="flex flex-wrap items-center gap-x-2 gap-y-1">
         <h2 className="min-w-0 text-lg font-semibold wrap-anywhere">{subject}</h2>
-        <DetailBadge details={details} />
+        {Badge && <Badge details={details} />}
       </div>
       <p className="flex flex-wrap items-center gap-x-1.5 text-sm text-muted-foreground">
         {where && (
