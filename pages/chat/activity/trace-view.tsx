@@ -35,6 +35,8 @@ interface TurnTimelineProps {
   segments: readonly TurnSegment[]
   renderNarration?: RenderNarration | undefined
   tailText?: string | undefined
+  /** Stands between the two. */
+  children?: ReactNode
 }
 
 /** What the agent has said, then what it is saying. */
@@ -42,15 +44,17 @@ export function TurnTimeline({
   segments,
   renderNarration = plainNarration,
   tailText = '',
+  children,
 }: TurnTimelineProps) {
   const narrations = segments.filter((segment) => segment.kind === 'narration')
   const hasTail = tailText.trim() !== ''
-  if (narrations.length === 0 && !hasTail) return null
+  if (narrations.length === 0 && !hasTail && !children) return null
   return (
     <div data-testid="turn-timeline" className="flex min-w-0 flex-col gap-3">
       {narrations.map(({ id, text }) => (
         <Narration key={id} testId="turn-narration" text={text} render={renderNarration} streaming={false} />
       ))}
+      {children}
       {hasTail && <Narration testId="turn-stream-tail" text={tailText} render={renderNarration} streaming />}
     </div>
   )

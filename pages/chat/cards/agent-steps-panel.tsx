@@ -17,6 +17,8 @@ interface AgentStepsPanelProps extends SubagentSelection {
   /** What the agent is writing, or has written: the text stays in its place when the turn ends. */
   tailText?: string | undefined
   renderNarration?: RenderNarration | undefined
+  /** What people have decided: the text follows from it. */
+  decided?: ReactNode
   /** Narration that has left the text while a tool runs. */
   streamStatus?: string | undefined
   subagents?: readonly SubagentRun[]
@@ -57,6 +59,7 @@ export function AgentStepsPanel({
   trace = NO_STEPS,
   tailText = '',
   renderNarration,
+  decided,
   streamStatus = '',
   toolDetails = NO_DETAILS,
   subagents = NO_RUNS,
@@ -66,7 +69,7 @@ export function AgentStepsPanel({
 }: AgentStepsPanelProps) {
   const hasMessageContent = tailText.trim() !== ''
   const hasCard = hasLiveOrStoppedSubagents(subagents) || openSubagent !== undefined
-  if (!isActive && !hasCard && !hasMessageContent && !children) return null
+  if (!isActive && !hasCard && !hasMessageContent && !decided && !children) return null
 
   const said = isActive ? segmentTurnTrace(trace, tailText) : []
   const waiting = isActive && activePolicyStep(trace, toolDetails)
@@ -79,7 +82,9 @@ export function AgentStepsPanel({
         segments={hasMessageContent || !isActive ? said : withStreamStatus(said, streamStatus.trim())}
         renderNarration={renderNarration}
         tailText={tailText}
-      />
+      >
+        {decided}
+      </TurnTimeline>
       {waiting && (
         // As far below the text as the cards of an answer that waits.
         <div data-testid="agent-steps-active" className="mt-1">

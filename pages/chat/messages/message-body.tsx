@@ -148,14 +148,13 @@ function AgentBody({ msg, content, options, orgUsers }: BodyProps) {
     <>
       {answer.content}
       {isStreaming && <PlanChecklist plan={plan} />}
-      {/* The answer follows from it. */}
-      {drawHeld(true)}
       <AgentStepsPanel
         {...{ toolDetails, subagents, openSubagent, onOpenSubagentChange }}
         trace={agentTrace}
         isActive={isStreaming}
         tailText={text}
         renderNarration={renderNarration}
+        decided={drawHeld(true)}
         streamStatus={streamStatus}
       >
         {!isStreaming && forwardedFrom && <ForwardedMessage forward={forwardedFrom} orgUsers={orgUsers} />}

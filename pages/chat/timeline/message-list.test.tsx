@@ -6,7 +6,7 @@ import type { OrgUser } from '@/core/records'
 import { createAtomStore } from '@/core/stores/atom-store'
 import { ThemeModeProvider } from '@/core/theme/theme-mode'
 import { showPage } from '@/workspace/testing'
-import type { ChatMessage } from '../engine/message/chat-message'
+import type { AgentTraceStep, ChatMessage, ToolCallPolicy } from '../engine/message/chat-message'
 import { uuid } from '../engine/message/testing'
 import { ArtifactPanelStore } from '../place/artifact-panel'
 import { MessageList, type MessageListProps } from './message-list'
@@ -66,6 +66,20 @@ it('has one tab for an artifact that came in live, also when the answer is read 
   unmount()
   showList({ messages: [{ ...answer, timestamp: new Date(Date.UTC(2026, 4, 6)) }] })
   expect([...ArtifactPanelStore.getState().artifacts.values()].map(({ title }) => title)).toEqual(['Plan'])
+})
+
+it('says what was decided behind the words that led to it, while the agent goes on', () => {
+  const policy = { tool_call_id: 'call', status: 'succeeded', revision: 2, result_summary: 'Three rows' }
+  const agentTrace: AgentTraceStep[] = [
+    { id: '1', type: 'message', content: 'I ask first.' },
+    { id: '2', type: 'tool_call', name: 'run_tool', status: 'completed', policy: policy as ToolCallPolicy },
+  ]
+  const going = { isStreaming: true, status: 'processing', agentTrace } as const
+  const { change } = showList({ messages: [message(1, 'Now the rest.', going)] })
+  const order = () => document.body.textContent.match(/I ask first|Approved|Now the rest/g)
+  expect(order()).toEqual(['I ask first', 'Approved', 'Now the rest'])
+  change({ messages: [message(1, 'Now the rest.', { agentTrace })] })
+  expect(order()).toEqual(['Approved', 'Now the rest'])
 })
 
 it('keeps the elements of an answer, and what is selected in it, when the answer is complete', async () => {
