@@ -13,7 +13,7 @@ export interface McpPollSettings {
 
 const POLL_SETTINGS = '__mcp_poll'
 
-export function splitMcpPollSettings(filters: JsonRecord | null | undefined): {
+export function splitMcpPollSettings(filters: JsonRecord | undefined): {
   args: Record<string, unknown>
   poll: McpPollSettings
 } {
@@ -28,7 +28,7 @@ export const withMcpPollSettings = (args: JsonRecord, poll: McpPollSettings): Re
 
 export function mcpPollTriggerHint(
   poll: McpPollSettings,
-  analysis: Pick<TriggerTestAnalysis, 'text_only'> | null | undefined,
+  analysis: Pick<TriggerTestAnalysis, 'text_only'> | undefined,
 ): string {
   if (analysis?.text_only) return 'Fires when the text this tool returns changes.'
   return poll.id?.length

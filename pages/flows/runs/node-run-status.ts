@@ -114,10 +114,7 @@ function repeatedState(graph: FlowGraph, node: FlowNode, run: FlowRun): StepRunS
 }
 
 /** What the run says of each step, by its id. A step that ran several times shows its last run. */
-export function stepResults(
-  graph: FlowGraph,
-  run: FlowRun | null | undefined,
-): ReadonlyMap<string, StepInRun> {
+export function stepResults(graph: FlowGraph, run: FlowRun | null): ReadonlyMap<string, StepInRun> {
   if (!run) return new Map()
   const { nodes } = graph
   const results = run.output ?? []
@@ -141,10 +138,7 @@ export function stepResults(
 }
 
 /** For the cards of the canvas. Steps that say nothing of themselves are left out. */
-export function nodeRunStatuses(
-  graph: FlowGraph,
-  run: FlowRun | null | undefined,
-): ReadonlyMap<string, NodeRunStatus> {
+export function nodeRunStatuses(graph: FlowGraph, run: FlowRun | null): ReadonlyMap<string, NodeRunStatus> {
   const statuses = new Map<string, NodeRunStatus>()
   const results = stepResults(graph, run)
   for (const node of graph.nodes) {

@@ -92,5 +92,5 @@ const SOURCES = new Map<string, FlowNodeStyle>(
 )
 
 /** How a step of this type shows, or another source of variables. */
-export const flowNodeStyle = (key: string | null | undefined): FlowNodeStyle =>
+export const flowNodeStyle = (key: string | undefined): FlowNodeStyle =>
   SOURCES.get(key ?? '') ?? stepKind(key ?? '').look

@@ -25,8 +25,8 @@ export interface TriggerChoice {
 }
 
 interface TriggerLabels {
-  providerLabel?: string | null | undefined
-  eventLabel?: string | null | undefined
+  providerLabel?: string | undefined
+  eventLabel?: string | undefined
 }
 
 /** What the backend knows of the switches that let a flow start by itself. */
@@ -34,7 +34,7 @@ interface FlowSwitches {
   webhookEnabled?: boolean | null | undefined
   triggerSubscriptionEnabled?: boolean | null | undefined
   /** Whether a schedule runs the flow. */
-  scheduled?: boolean | null | undefined
+  scheduled?: boolean
 }
 
 /** The switch of what waits for somebody outside. */
@@ -170,7 +170,7 @@ export const BUILTIN_TRIGGERS = Object.entries(TRIGGER_KINDS).flatMap(([kind, { 
 
 export type BuiltinTrigger = (typeof BUILTIN_TRIGGERS)[number]
 
-type Config = FlowTriggerConfig | null | undefined
+type Config = FlowTriggerConfig | undefined
 
 interface TriggerDescription {
   type: string
@@ -190,7 +190,7 @@ export function describeTrigger(config: Config, labels: TriggerLabels = {}): Tri
   return { type: triggerType(config?.type), title, subtitle, line }
 }
 
-type Apps = readonly FlowTriggerProvider[] | null | undefined
+type Apps = readonly FlowTriggerProvider[] | undefined
 
 /** The same in the words of the connected apps, with the logo of the one that it belongs to. */
 export function describeAppTrigger(config: Config, apps: Apps) {
@@ -211,8 +211,8 @@ export const isDefaultTriggerName = (name: string): boolean => STOCK_NAMES.has(n
 /** None without an event. */
 export function integrationTriggerLabel(
   apps: Apps,
-  provider: string | null | undefined,
-  eventId: string | null | undefined,
+  provider: string | undefined,
+  eventId: string | undefined,
 ): string | undefined {
   if (!eventId) return undefined
   const app = apps?.find((one) => one.provider === provider)
@@ -235,7 +235,7 @@ export function applyTriggerChoice(
       output_schema: undefined,
       connection_id: undefined,
       filters: undefined,
-      ...settings?.(choice, current ?? undefined),
+      ...settings?.(choice, current),
     },
   }
 }
