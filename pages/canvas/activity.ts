@@ -1,5 +1,5 @@
 /** What the log of a canvas's calls adds up to. */
-import { capitalize } from '@/core/capitalize'
+import { capitalize, wordsOf } from '@/core/capitalize'
 import type { CanvasActivityCall } from '@/core/endpoints/canvases'
 
 export const isCompleted = ({ status }: CanvasActivityCall): boolean => status === 'completed'
@@ -28,10 +28,5 @@ export function formatCallDuration(ms: number): string {
   return `${seconds < 10 ? seconds.toFixed(1) : Math.round(seconds)} s`
 }
 
-export function humanizeActionKey(key: string): string {
-  const words = key
-    .replaceAll(/([a-z\d])([A-Z])/g, '$1 $2')
-    .split(/[\s_-]+/)
-    .filter(Boolean)
-  return words.length > 0 ? capitalize(words.join(' ').toLowerCase()) : key
-}
+export const humanizeActionKey = (key: string): string =>
+  capitalize(wordsOf(key).join(' ').toLowerCase()) || key

@@ -1,4 +1,5 @@
 /** Small rules that the screens for connections share. */
+import { capitalize, wordsOf } from '@/core/capitalize'
 import { lookUp } from '@/core/look-up'
 import type { ShareRecord } from '@/core/records'
 
@@ -128,12 +129,7 @@ const isAcronym = (word: string): boolean => /^[A-Z\d]{2,}$/.test(word)
 
 /** "searchHTMLDocs" reads "Search HTML docs". */
 export const formatToolName = (name: string | null | undefined): string =>
-  (name ?? '')
-    .trim()
-    .replaceAll(/([A-Z]+)([A-Z][a-z])/g, '$1 $2')
-    .replaceAll(/([a-z\d])([A-Z])/g, '$1 $2')
-    .split(/[-_\s]+/)
-    .filter((word) => word !== '')
-    .map((word) => word.charAt(0).toUpperCase() + word.slice(1))
+  wordsOf((name ?? '').replaceAll(/([A-Z]+)([A-Z][a-z])/g, '$1 $2'))
+    .map(capitalize)
     .map((word, place) => (place === 0 || isAcronym(word) ? word : word.toLowerCase()))
     .join(' ')

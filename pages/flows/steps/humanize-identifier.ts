@@ -1,8 +1,7 @@
+import { capitalize, wordsOf } from '@/core/capitalize'
+
 /** "create_issue" and "createIssue" both become "Create Issue". */
 export const humanizeIdentifier = (identifier: string): string =>
-  identifier
-    .replaceAll(/([a-z\d])([A-Z])/g, '$1 $2')
-    .split(/[-_\s]+/)
-    .filter((word) => word !== '')
-    .map((word) => word[0]!.toUpperCase() + word.slice(1).toLowerCase())
+  wordsOf(identifier)
+    .map((word) => capitalize(word.toLowerCase()))
     .join(' ')

@@ -3,6 +3,7 @@ import { cutText } from '@/core/cut-text'
 import type { AuditLogEntry } from '@/core/endpoints/usage-logs'
 import { textValue } from '@/core/json-record'
 import { lookUp } from '@/core/look-up'
+import { isUuid } from '@/core/uuid'
 
 type AuditFamily =
   | 'auth'
@@ -132,7 +133,6 @@ export const auditEntryDetails = (metadata: AuditLogEntry['metadata']): Detail[]
     .map(([key, value]) => ({ key: spaced(key), value: plainText(value) }))
 
 const TELLING_KEYS = ['email', 'title', 'name', 'role', 'previous_role', 'agent_type', 'via']
-const UUID = /^[\da-f]{8}-[\da-f]{4}-[\da-f]{4}-[\da-f]{4}-[\da-f]{12}$/i
 const LONGEST_VALUE = 40
 
 const shortened = (text: string): string => (text.length > LONGEST_VALUE ? cutText(text, 37) : text)
@@ -153,7 +153,7 @@ export function auditEntrySummary(metadata: AuditLogEntry['metadata'], names: Th
   const place = [...nameOf('topic'), ...nameOf('thread'), ...nameOf('project')].slice(0, 1)
   const shown = Object.entries(metadata ?? {}).flatMap(([name, value]) =>
     auditEntryDetails({ [name]: value })
-      .filter((detail) => !UUID.test(detail.value))
+      .filter((detail) => !isUuid(detail.value))
       .map((detail) => ({ ...detail, name })),
   )
   const telling = TELLING_KEYS.flatMap((key) =>
