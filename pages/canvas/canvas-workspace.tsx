@@ -17,6 +17,7 @@ import { type CanvasDetail, canvasesApi } from '@/core/endpoints/canvases'
 import { canvasPath, canvasViewPath } from '@/core/paths'
 import type { Canvas } from '@/core/records'
 import { CanvasIcon } from '@/ui/canvas-icon'
+import { tellFailure } from '@/ui/tell-failure'
 import { IconButton, IconLink } from '@/ui/icon-button'
 import { Menu, MenuItem, MenuSeparator } from '@/ui/menu'
 import { CanvasActivityDialog } from './canvas-activity-dialog'
@@ -25,6 +26,7 @@ import { CanvasIconPicker } from './canvas-icon-picker'
 import { CanvasVisibilityMenu } from './canvas-visibility-menu'
 import { CanvasHost } from './host/canvas-host'
 import { CanvasShareDialog } from './sharing/canvas-share-dialog'
+import { useCanvasUpdate } from './use-canvas-update'
 import { useElementPicking } from './use-element-picking'
 
 interface CanvasWorkspaceProps {
@@ -194,8 +196,12 @@ function OpenInBrowser({ canvasId }: { canvasId: string }) {
 function MoreMenu({ detail, onActivity }: { detail: CanvasDetail | null; onActivity: () => void }) {
   const invalidate = useInvalidateCanvases()
   const revoke = async (canvasId: string) => {
-    await canvasesApi.revoke(canvasId)
-    await invalidate(canvasId)
+    try {
+      await canvasesApi.revoke(canvasId)
+      await invalidate(canvasId)
+    } catch (failure) {
+      tellFailure("Couldn't revoke your access", failure)
+    }
   }
   return (
     <Menu
@@ -213,25 +219,10 @@ function MoreMenu({ detail, onActivity }: { detail: CanvasDetail | null; onActiv
       <MenuItem
         icon={<Unplug />}
         disabled={!detail?.viewer.grant}
-        onSelect={() => void revoke(detail!.artifact.id).catch(keepsAsItIs)}
+        onSelect={() => void revoke(detail!.artifact.id)}
       >
         Revoke my access
       </MenuItem>
     </Menu>
   )
-}
-
-/** The header goes on showing what the service has. */
-const keepsAsItIs = (error: unknown) => console.warn('[canvas] the change was not saved', error)
-
-function useCanvasUpdate(canvasId: string) {
-  const invalidate = useInvalidateCanvases()
-  return async (change: Partial<Canvas>) => {
-    try {
-      await canvasesApi.update(canvasId, change)
-      await invalidate()
-    } catch (error) {
-      keepsAsItIs(error)
-    }
-  }
 }

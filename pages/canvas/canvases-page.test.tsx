@@ -1,12 +1,18 @@
 // @vitest-environment happy-dom
-import { cleanup, screen } from '@testing-library/react'
-import { afterEach, expect, it } from 'vitest'
+import { cleanup, fireEvent, screen, waitFor } from '@testing-library/react'
+import { toast } from 'sonner'
+import { afterEach, expect, it, vi } from 'vitest'
+import { queryClient } from '@/core/query/query-cache'
 import type { Canvas } from '@/core/records'
-import { playBackend, showPage } from '@/workspace/testing'
+import { playBackend, refuse, showPage } from '@/workspace/testing'
 import { CanvasVisibilityMenu } from './canvas-visibility-menu'
 import { CanvasesPage } from './canvases-page'
 
-afterEach(cleanup)
+afterEach(() => {
+  cleanup()
+  queryClient.removeQueries()
+  vi.restoreAllMocks()
+})
 
 it('shows a canvas without a name or a version, and whatever it says of who may see it', async () => {
   playBackend({ 'GET /canvases': { artifacts: [{ id: 'c', name: null, visibility: 'partners' }] } })
@@ -26,4 +32,16 @@ it('shows a canvas without a name or a version, and whatever it says of who may 
   const card = (await screen.findByRole('link', { name: 'Untitled canvas' })).closest('article')
   expect(card?.textContent).toBe('Untitled canvaspartnersjust now')
   screen.getByRole('button', { name: 'Who can open this canvas: partners' })
+})
+
+it('says so when a canvas could not be archived', async () => {
+  const tell = vi.spyOn(toast, 'error')
+  playBackend({
+    'GET /canvases': { artifacts: [{ id: 'c', name: 'Sales', can_manage: true }] },
+    'PATCH /canvases/c': refuse(503, { message: 'Try later' }),
+  })
+  showPage(() => null, { screen: <CanvasesPage /> })
+  fireEvent.keyDown(await screen.findByRole('button', { name: 'Actions for Sales' }), { key: 'Enter' })
+  fireEvent.click(await screen.findByRole('menuitem', { name: 'Archive' }))
+  await waitFor(() => expect(tell.mock.lastCall?.[0]).toBe("Couldn't change this canvas"))
 })

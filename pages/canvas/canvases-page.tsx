@@ -4,7 +4,6 @@ import { Link } from 'react-router'
 import { useAuth } from '@/core/accounts/auth-provider'
 import { preloadCanvasRuntime } from '@/core/canvas-scripts'
 import { useNow } from '@/core/clock'
-import { useInvalidateCanvases } from '@/core/data/canvases'
 import { useWorkspaceQuery } from '@/core/data/workspace-query'
 import { canvasesApi } from '@/core/endpoints/canvases'
 import { lookUp } from '@/core/look-up'
@@ -24,6 +23,7 @@ import { EmptyList } from '@/ui/states'
 import { Tab, TabList, Tabs } from '@/ui/tabs'
 import { useToldFailure } from '@/ui/tell-failure'
 import { CANVAS_TABS, type CanvasTab, filterCanvases } from './canvas-list'
+import { useCanvasUpdate } from './use-canvas-update'
 
 /** The apps that agents have built for the workspace. */
 export function CanvasesPage() {
@@ -132,14 +132,7 @@ function CanvasCard({ canvas }: { canvas: Canvas }) {
 }
 
 function CanvasCardMenu({ canvas: { id, name, archived_at: archivedAt } }: { canvas: Canvas }) {
-  const invalidate = useInvalidateCanvases()
-  const setArchived = (archived: boolean) => {
-    canvasesApi.update(id, { archived }).then(
-      () => invalidate(),
-      // The card stays where it is.
-      (error: unknown) => console.warn('[canvas] the change was not saved', error),
-    )
-  }
+  const update = useCanvasUpdate(id)
   return (
     <Menu
       align="end"
@@ -150,11 +143,11 @@ function CanvasCardMenu({ canvas: { id, name, archived_at: archivedAt } }: { can
       }
     >
       {archivedAt ? (
-        <MenuItem icon={<ArchiveRestore />} onSelect={() => setArchived(false)}>
+        <MenuItem icon={<ArchiveRestore />} onSelect={() => void update({ archived: false })}>
           Restore
         </MenuItem>
       ) : (
-        <MenuItem icon={<Archive />} danger onSelect={() => setArchived(true)}>
+        <MenuItem icon={<Archive />} danger onSelect={() => void update({ archived: true })}>
           Archive
         </MenuItem>
       )}

@@ -21,7 +21,6 @@ interface AgentStatusGlyphProps {
   isPendingApproval?: boolean
   /** The agent runs on a desktop, and none is online. */
   isOffline?: boolean
-  className?: string
 }
 
 /** An agent thread's own shape, with what its agent is doing. */
@@ -30,7 +29,6 @@ export function AgentStatusGlyph({
   isRunning = false,
   isPendingApproval = false,
   isOffline = false,
-  className,
 }: AgentStatusGlyphProps) {
   const badge = threadActivityBadge({
     isRunning,
@@ -42,7 +40,7 @@ export function AgentStatusGlyph({
   const isFaint = !thread || badge === 'offline'
   const mark = badge && MARKS[badge]
   return (
-    <span className={cn('relative inline-flex size-4 shrink-0', className)}>
+    <span className="relative inline-flex size-4 shrink-0">
       <svg
         aria-hidden
         viewBox="0 0 32 32"

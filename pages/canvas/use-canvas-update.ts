@@ -1,0 +1,18 @@
+import { useInvalidateCanvases } from '@/core/data/canvases'
+import { canvasesApi } from '@/core/endpoints/canvases'
+import { tellFailure } from '@/ui/tell-failure'
+
+type Change = Parameters<typeof canvasesApi.update>[1]
+
+/** Changes what the service keeps of a canvas, which the screen goes on showing when that fails. */
+export function useCanvasUpdate(canvasId: string) {
+  const invalidate = useInvalidateCanvases()
+  return async (change: Change): Promise<void> => {
+    try {
+      await canvasesApi.update(canvasId, change)
+      await invalidate()
+    } catch (failure) {
+      tellFailure("Couldn't change this canvas", failure)
+    }
+  }
+}
