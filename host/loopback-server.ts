@@ -6,6 +6,7 @@ import { mkdirSync, rmSync } from 'node:fs'
 import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http'
 import { join } from 'node:path'
 
+import { messageOf } from './failure'
 import { hasLoopbackToken, newLoopbackToken } from './loopback-auth'
 import { writePrivateFile } from './private-file'
 
@@ -137,9 +138,7 @@ export abstract class LoopbackServer {
     }
     const { id = null, method, params } = message ?? {}
     const outcome = await this.answer(typeof method === 'string' ? method : '', params, caller.signal).catch(
-      (error) => ({
-        error: { code: -32000, message: error instanceof Error ? error.message : String(error) },
-      }),
+      (error) => ({ error: { code: -32000, message: messageOf(error) } }),
     )
     if (outcome) sendJson(response, 200, { jsonrpc: '2.0', id, ...outcome })
     else response.writeHead(204).end()

@@ -3,6 +3,7 @@
  * install, start and end; and the one bridge through which agents reach it.
  */
 import type { ComputerUsePermissions, ComputerUseStatus, OperationResult } from '../bridge'
+import { messageOf } from '../failure'
 import type { Host } from '../host'
 import type { LoopbackInfo } from '../loopback-server'
 import { CUA_DRIVER_VERSION, toolServerPort } from '../settings'
@@ -243,5 +244,3 @@ export class ComputerUse {
     this.#host = null
   }
 }
-
-const messageOf = (error: unknown): string => (error instanceof Error ? error.message : String(error))

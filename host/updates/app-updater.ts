@@ -3,6 +3,7 @@
  * an update client that replaces the application in place, or else a manifest that names installers.
  */
 import type { AppUpdaterState } from '../bridge'
+import { messageOf } from '../failure'
 import { pickManifestAsset, type ReleaseManifest } from './release-manifest'
 import type { AutoUpdateClient, Platform } from '../runtime/runtime'
 import { compareVersions } from '../runtime/versions'
@@ -82,7 +83,7 @@ export function createAppUpdater({
       if (updater) await updater.checkForUpdates()
       else await checkManifest()
     } catch (error) {
-      const message = error instanceof Error ? error.message : String(error)
+      const message = messageOf(error)
       log.warn('[updater] check failed:', message)
       handle({ type: 'error', message })
     }

@@ -2,6 +2,7 @@
 import { isAbsolute } from 'node:path'
 import { pathToFileURL } from 'node:url'
 
+import { messageOf } from '../../failure'
 import type { Host } from '../../host'
 import { cuaSdkModule } from '../../settings'
 
@@ -60,10 +61,9 @@ export function createCuaSdkLoader({ runtime, env }: Pick<Host, 'runtime' | 'env
       return loaded.EmbeddedCuaDriverHost ? loaded : loaded.default
     } catch (error) {
       loading = null
-      throw new Error(
-        `Cua Driver SDK failed to load on ${platform}/${arch}: ${error instanceof Error ? error.message : String(error)}`,
-        { cause: error },
-      )
+      throw new Error(`Cua Driver SDK failed to load on ${platform}/${arch}: ${messageOf(error)}`, {
+        cause: error,
+      })
     }
   }
   return function loadCuaSdk() {
