@@ -96,21 +96,15 @@ export const artifactTitleFromPath = (path: string): string => {
   return name.slice(name.lastIndexOf('/') + 1) || name || 'Artifact'
 }
 
+/** Those that no MIME type tells. */
 const TYPES_BY_EXTENSION: Readonly<Record<string, string>> = {
-  html: ARTIFACT_TYPES.HTML,
-  htm: ARTIFACT_TYPES.HTML,
-  svg: ARTIFACT_TYPES.SVG,
-  md: ARTIFACT_TYPES.MARKDOWN,
-  mdx: ARTIFACT_TYPES.MARKDOWN,
   mmd: ARTIFACT_TYPES.MERMAID,
   tsx: ARTIFACT_TYPES.REACT,
   jsx: ARTIFACT_TYPES.REACT,
-  csv: ARTIFACT_TYPES.CSV,
-  pdf: ARTIFACT_TYPES.PDF,
-  txt: ARTIFACT_TYPES.PLAIN_TEXT,
 }
+const TYPES: ReadonlySet<string> = new Set(Object.values(ARTIFACT_TYPES))
 
 export const artifactTypeForPath = (path: string): string => {
-  if (isImageFile(path)) return mimeTypeForPath(path) ?? 'image/png'
-  return lookUp(TYPES_BY_EXTENSION, fileExtension(path)) ?? ARTIFACT_TYPES.CODE
+  const type = lookUp(TYPES_BY_EXTENSION, fileExtension(path)) ?? mimeTypeForPath(path)
+  return type && (TYPES.has(type) || isImageFile(path)) ? type : ARTIFACT_TYPES.CODE
 }

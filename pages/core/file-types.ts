@@ -52,23 +52,9 @@ export type PreviewKind =
   | 'font'
   | 'zip'
 
-/** Preview kinds of the files that aren't plain images. */
+/** Those that no MIME type above tells. */
 const PREVIEW_KINDS: Readonly<Record<string, PreviewKind>> = {
   pdf: 'pdf',
-  ico: 'image',
-  mp3: 'audio',
-  wav: 'audio',
-  ogg: 'audio',
-  oga: 'audio',
-  flac: 'audio',
-  m4a: 'audio',
-  aac: 'audio',
-  opus: 'audio',
-  mp4: 'video',
-  m4v: 'video',
-  webm: 'video',
-  mov: 'video',
-  ogv: 'video',
   docx: 'docx',
   xlsx: 'spreadsheet',
   xlsm: 'spreadsheet',
@@ -114,8 +100,13 @@ export const isNeverPreviewable = (path: string): boolean => NEVER_PREVIEW_EXTEN
 
 export const mimeTypeForPath = (path: string): string | undefined => lookUp(MIME_TYPES, fileExtension(path))
 
-export const previewKind = (path: string): PreviewKind | null =>
-  isImageFile(path) ? 'image' : (lookUp(PREVIEW_KINDS, fileExtension(path)) ?? null)
+/** An SVG shows as what is drawn from its text. */
+export const previewKind = (path: string): PreviewKind | null => {
+  const family = isSvgFile(path) ? undefined : mimeTypeForPath(path)?.split('/')[0]
+  return family === 'image' || family === 'audio' || family === 'video'
+    ? family
+    : (lookUp(PREVIEW_KINDS, fileExtension(path)) ?? null)
+}
 
 export const isPreviewableFile = (path: string): boolean => previewKind(path) !== null
 

@@ -1,7 +1,7 @@
 import { CircleAlert, TriangleAlert, X } from 'lucide-react'
 import { type ReactNode, useEffect, useRef, useState } from 'react'
 import { preloadCanvasRuntime } from '@/core/canvas-scripts'
-import { desktopBridge } from '@/core/desktop/bridge'
+import { openInSystemBrowser } from '@/core/desktop/system-browser'
 import type { CanvasBundle } from '@/core/endpoints/canvases'
 import { isRecord } from '@/core/json-record'
 import {
@@ -128,7 +128,7 @@ export function CanvasRunner(props: CanvasRunnerProps) {
         },
         'ui/open-link': async (params) => {
           const url = linkOf(isRecord(params) ? params.url : undefined)
-          if (await ask(() => offerLink(url))) await openLink(url)
+          if (await ask(() => offerLink(url))) await openInSystemBrowser(url)
           return null
         },
       },
@@ -217,12 +217,6 @@ export function CanvasRunner(props: CanvasRunnerProps) {
 }
 
 const NAVIGATION_TEXT = 'The canvas tried to navigate away and was stopped. Reload to restart it.'
-
-async function openLink(url: string): Promise<void> {
-  const openExternal = desktopBridge()?.openExternal
-  if (openExternal) await openExternal(url)
-  else window.open(url, '_blank', 'noopener,noreferrer')
-}
 
 const LONGEST_PATH = 2048
 

@@ -4,5 +4,5 @@ import { desktopBridge } from './bridge'
 export async function openInSystemBrowser(url: string): Promise<void> {
   const openExternal = desktopBridge()?.openExternal
   if (openExternal) await openExternal(url)
-  else window.open(url, '_blank', 'noopener')
+  else window.open(url, '_blank', 'noopener,noreferrer')
 }
