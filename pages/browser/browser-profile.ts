@@ -103,19 +103,19 @@ export function createBrowserProfile() {
   }
   const browser = (): BrowserBridge | undefined => desktopBridge()?.browser
 
-  /** Takes over what the host answers, unless another profile is shown by then. */
-  async function take<Answer extends { success: boolean }>(
-    request: Promise<Answer> | undefined,
-    read: (answer: Extract<Answer, { success: true }>) => Partial<BrowserProfileState>,
+  /** Asks something of the profile that is shown, and takes over the answer unless another one is shown by then. */
+  async function take<Answer>(
+    ask: (browser: BrowserBridge) => Promise<({ success: true } & Answer) | { success: false }> | undefined,
+    read: (answer: Answer) => Partial<BrowserProfileState>,
   ) {
+    const bridge = browser()
+    if (!bridge || !profileId) return
     const isCurrent = stillShown()
-    const answer = await answerOf(request)
-    if (answer?.success && isCurrent()) setState(read(answer as Extract<Answer, { success: true }>))
+    const answer = await answerOf(ask(bridge))
+    if (answer?.success && isCurrent()) setState(read(answer))
   }
-  const takeTabs = (request: Promise<{ success: boolean }> | undefined) =>
-    take(request as Promise<{ success: true; tabs: BrowserTabState[] }> | undefined, ({ tabs }) => ({
-      tabs: tabs.map(withZoom),
-    }))
+  type TabsRequest = Parameters<typeof take<{ tabs: BrowserTabState[] }>>[0]
+  const takeTabs = (ask: TabsRequest) => take(ask, ({ tabs }) => ({ tabs: tabs.map(withZoom) }))
 
   const activeTab = () => {
     const tab = profileId ? activeTabOf(getState().tabs) : undefined
@@ -267,21 +267,15 @@ export function createBrowserProfile() {
 
   // What the panel's controls do
 
-  const createTab = async (url?: string) => {
-    if (profileId)
-      await takeTabs(browser()?.createTab?.({ profileId, ...(url === undefined ? {} : { url }) }))
-  }
+  const createTab = (url?: string) =>
+    takeTabs((bridge) => bridge.createTab?.({ profileId, ...(url === undefined ? {} : { url }) }))
 
   const operations = {
     setViewportBounds: (bounds: Bounds) => void answerOf(browser()?.setViewportBounds?.(bounds)),
     createTab,
     openBookmark: createTab,
-    closeTab: async (tabId: string) => {
-      if (profileId) await takeTabs(browser()?.closeTab?.({ profileId, tabId }))
-    },
-    activateTab: async (tabId: string) => {
-      if (profileId) await takeTabs(browser()?.activateTab?.({ profileId, tabId }))
-    },
+    closeTab: (tabId: string) => takeTabs((bridge) => bridge.closeTab?.({ profileId, tabId })),
+    activateTab: (tabId: string) => takeTabs((bridge) => bridge.activateTab?.({ profileId, tabId })),
     navigate: (text: string) =>
       withTab(async (bridge, tab) => {
         const answer = await bridge.navigate?.({
@@ -311,19 +305,21 @@ export function createBrowserProfile() {
       if (url) await answerOf(browser()?.openExternalUrl?.({ url }))
     },
     /** The host takes the address and the title from the active tab. */
-    addBookmark: async () => {
-      if (profileId) await take(browser()?.addBookmark?.({ profileId }), ({ bookmarks }) => ({ bookmarks }))
-    },
-    removeBookmark: async (bookmarkId: string) => {
-      if (profileId)
-        await take(browser()?.removeBookmark?.({ profileId, bookmarkId }), ({ bookmarks }) => ({ bookmarks }))
-    },
-    setPermission: async (key: BrowserPermissionKey, decision: BrowserPermissionDecision) => {
-      if (profileId)
-        await take(browser()?.setPermission?.({ profileId, key, decision }), ({ permissions }) => ({
-          permissions,
-        }))
-    },
+    addBookmark: () =>
+      take(
+        (bridge) => bridge.addBookmark?.({ profileId }),
+        ({ bookmarks }) => ({ bookmarks }),
+      ),
+    removeBookmark: (bookmarkId: string) =>
+      take(
+        (bridge) => bridge.removeBookmark?.({ profileId, bookmarkId }),
+        ({ bookmarks }) => ({ bookmarks }),
+      ),
+    setPermission: (key: BrowserPermissionKey, decision: BrowserPermissionDecision) =>
+      take(
+        (bridge) => bridge.setPermission?.({ profileId, key, decision }),
+        ({ permissions }) => ({ permissions }),
+      ),
     cancelDownload: (downloadId: string) => void answerOf(browser()?.cancelDownload?.({ downloadId })),
     showDownloadInFolder: (downloadId: string) =>
       void answerOf(browser()?.showDownloadInFolder?.({ downloadId })),
