@@ -16,7 +16,7 @@ import { headerTitleClass } from '@/ui/text-styles'
 import { SidePanelPortal } from '@/workspace/layout-slots'
 import { DiscussionConversation } from './discussion-conversation'
 import { DiscussionExcerpt } from './discussion-excerpt'
-import { DISCUSSION_PANEL_MAX_WIDTH, useDiscussionPanelWidth } from './panel-width'
+import { useDiscussionPanelWidth } from './panel-width'
 
 /** What people say to each other about one message. */
 export function DiscussionPanel() {
@@ -24,7 +24,7 @@ export function DiscussionPanel() {
   const { users } = useOrgUsers()
   const { data: discussion, error } = useDiscussion(messageId)
   const project = useProjects().projects.find(({ id }) => id === discussion?.project_id)
-  const { width, className, coversPage, isResizing, startDrag, resizeByKey } = useDiscussionPanelWidth(close)
+  const { edge, width, className, coversPage } = useDiscussionPanelWidth(close)
   const panel = (
     <aside
       aria-label="Discussion"
@@ -52,16 +52,7 @@ export function DiscussionPanel() {
         <Spinner label="Opening the discussion" className="m-auto text-muted-foreground" />
       )}
       {!coversPage && (
-        <PanelResizeRail
-          side="left"
-          name="discussion panel"
-          offset={0}
-          width={width}
-          max={DISCUSSION_PANEL_MAX_WIDTH}
-          isResizing={isResizing}
-          onPointerDown={startDrag}
-          onKeyDown={resizeByKey}
-        />
+        <PanelResizeRail {...edge} side="left" name="discussion panel" offset={0} width={width} />
       )}
     </aside>
   )

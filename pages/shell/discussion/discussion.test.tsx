@@ -114,3 +114,18 @@ test('the edge widens the panel by keys, and closes it', () => {
   fireEvent.keyDown(edge, { key: 'Enter' })
   expect(useDiscussionPanelStore.getState().messageId).toBeNull()
 })
+
+test('dragged too narrow the panel closes, and until then stays beside the page', async () => {
+  Object.assign(window, { innerWidth: 1600 })
+  vi.spyOn(discussionsApi, 'open').mockResolvedValue(discussion)
+  useDiscussionPanelStore.getState().open('T', 'M')
+  showPanel()
+  const edge = screen.getByRole('separator')
+  fireEvent.pointerDown(edge, { clientX: 1180, pointerId: 1 })
+  fireEvent.pointerMove(window, { clientX: 1300, pointerId: 1 })
+  await vi.waitFor(() => expect(edge.getAttribute('aria-valuenow')).toBe('300'))
+  expect(edge.isConnected).toBe(true)
+  fireEvent.pointerUp(window, { pointerId: 1 })
+  expect(localStorage.getItem('orvel:discussion-panel-width')).toBe('320')
+  expect(useDiscussionPanelStore.getState().messageId).toBeNull()
+})
