@@ -14,9 +14,24 @@ export class ChangedElsewhere extends Error {
   }
 }
 
+/** What somebody makes of a text, or of another member of a record. */
+export interface MemberEdit<Member> {
+  readonly mine: Member
+  /** What was there as the edit began, and what saves may have left there since, though their answers got lost. */
+  readonly madeFrom: readonly Member[]
+}
+
+/** Texts are kept without the space around them. */
+export const isSame = (one: unknown, other: unknown): boolean =>
+  typeof one === 'string' && typeof other === 'string' ? one.trim() === other.trim() : deepEqual(one, other)
+
+/** Whether somebody else has changed it too, into something else than it is here. */
+export const isChangedElsewhere = <Member>({ mine, madeFrom }: MemberEdit<Member>, latest: Member): boolean =>
+  ![mine, ...madeFrom].some((known) => isSame(known, latest))
+
 /**
- * What others have made of it, with one's own changes on top, member by member: the paths of a skill's files, the name
- * and the graph of a flow. A member that is gone was removed. Throws `ChangedElsewhere`.
+ * What others have made of it, with one's own changes on top, member by member: the parts of a flow. A member that is
+ * gone was removed. Throws `ChangedElsewhere`.
  */
 export function joinChanges<Value extends object>(base: Value, mine: Value, theirs: Value): Value {
   const joined = { ...theirs }

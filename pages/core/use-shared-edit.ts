@@ -1,14 +1,7 @@
 import { useMemo, useState } from 'react'
 import { deepEqual } from './deep-equal'
 import { useCachedMutation } from './query/use-cached-mutation'
-import { joinChoice } from './shared-edit'
-
-/** What somebody makes of a member of a record. */
-interface MemberEdit<Member> {
-  readonly mine: Member
-  /** What was there as the edit began, and what saves may have left there since, though their answers got lost. */
-  readonly madeFrom: readonly Member[]
-}
+import { isChangedElsewhere, isSame, joinChoice, type MemberEdit } from './shared-edit'
 
 /** By the names of the members, and only of what was edited. */
 export type Edits<Value extends object> = ReadonlyMap<keyof Value & string, MemberEdit<Value[keyof Value]>>
@@ -28,10 +21,6 @@ export interface EditConflict<Name extends string = string, Member = unknown> {
   readonly onTakeTheirs: () => void
 }
 
-/** Texts are kept without the space around them. */
-const isSame = (one: unknown, other: unknown): boolean =>
-  typeof one === 'string' && typeof other === 'string' ? one.trim() === other.trim() : deepEqual(one, other)
-
 /** A record of files may have one that is called "constructor". */
 const memberOf = <Value extends object>(value: Value, name: keyof Value) =>
   (Object.hasOwn(value, name) ? value[name] : undefined) as Value[keyof Value]
@@ -43,9 +32,6 @@ const isUnsaved = <Member>({ mine, madeFrom }: MemberEdit<Member>, saved: Member
 const typedIn = <Value extends object>(
   edits: readonly (readonly [keyof Value, MemberEdit<Value[keyof Value]>])[],
 ): Partial<Value> => Object.fromEntries(edits.map(([name, { mine }]) => [name, mine])) as Partial<Value>
-
-const isChangedElsewhere = <Member>({ mine, madeFrom }: MemberEdit<Member>, latest: Member): boolean =>
-  ![mine, ...madeFrom].some((known) => isSame(known, latest))
 
 /**
  * One's own changes of a record that others edit too. What nobody edits here follows `saved`. Edits that outlast their

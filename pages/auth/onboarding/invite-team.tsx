@@ -1,5 +1,5 @@
-import { Check, Copy, Info, Link2, Mail, Plus, X } from 'lucide-react'
-import { useEffect, useRef, useState } from 'react'
+import { Info, Link2, Mail, Plus, X } from 'lucide-react'
+import { useRef, useState } from 'react'
 import { useNavigate } from 'react-router'
 import { useAuth } from '@/core/accounts/auth-provider'
 import { trackEvent } from '@/core/analytics'
@@ -8,10 +8,10 @@ import type { CreatedInvite } from '@/core/endpoints/organisation'
 import { messageOf } from '@/core/message-of'
 import { ROUTES } from '@/core/paths'
 import { Button } from '@/ui/button'
+import { CopyButton } from '@/ui/copy-snippet'
 import { Field } from '@/ui/field'
 import { IconButton } from '@/ui/icon-button'
 import { Input } from '@/ui/input'
-import { tellFailure } from '@/ui/tell-failure'
 import { AuthForm, AuthNote, FormError } from '../auth-layout'
 import { FramedRow } from '../framed-row'
 import { addressesIn, useInviting } from '../use-inviting'
@@ -139,24 +139,9 @@ function explain(error: unknown): never {
   throw new Error('Failed to create invites. Please try again.', { cause: error })
 }
 
-const COPIED_FOR = 2000
-
 function InvitesSent({ created }: { created: readonly CreatedInvite[] }) {
   const { isBusy, failure, run } = useSubmission()
   const finish = useFinish()
-  const [copiedId, setCopiedId] = useState<string>()
-  useEffect(() => {
-    if (!copiedId) return undefined
-    const timer = setTimeout(() => setCopiedId(undefined), COPIED_FOR)
-    return () => clearTimeout(timer)
-  }, [copiedId])
-
-  const copy = ({ invite, invite_url }: CreatedInvite) =>
-    navigator.clipboard.writeText(invite_url).then(
-      () => setCopiedId(invite.id),
-      (error: unknown) => tellFailure("Couldn't copy the link", error),
-    )
-
   const goOn = () => {
     trackEvent('onboarding_invites_done')
     void run(finish)
@@ -169,22 +154,15 @@ function InvitesSent({ created }: { created: readonly CreatedInvite[] }) {
       subtitle="Share these links with your teammates"
     >
       <div className="flex flex-col gap-2">
-        {created.map((one) => {
-          const isCopied = copiedId === one.invite.id
-          return (
-            <FramedRow
-              key={one.invite.id}
-              icon={<Link2 />}
-              title={one.invite.email || 'Anyone with link'}
-              hint={one.invite_url}
-              action={
-                <Button icon={isCopied ? <Check /> : <Copy />} onClick={() => void copy(one)}>
-                  {isCopied ? 'Copied' : 'Copy'}
-                </Button>
-              }
-            />
-          )
-        })}
+        {created.map(({ invite, invite_url }) => (
+          <FramedRow
+            key={invite.id}
+            icon={<Link2 />}
+            title={invite.email || 'Anyone with link'}
+            hint={invite_url}
+            action={<CopyButton label="link" value={invite_url} />}
+          />
+        ))}
       </div>
       <AuthNote icon={<Info />} title="Invites expire in 7 days">
         You can always create more invites from the dashboard.

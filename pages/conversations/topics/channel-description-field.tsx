@@ -6,20 +6,11 @@ import { tellOtherWindows } from '@/core/query/other-windows'
 import { queryClient } from '@/core/query/query-cache'
 import { queryKeys } from '@/core/query/query-keys'
 import type { Topic } from '@/core/records'
-import { ChangedElsewhere } from '@/core/shared-edit'
+import { ChangedElsewhere, isChangedElsewhere, type MemberEdit } from '@/core/shared-edit'
 import { useEditSaver } from '@/core/use-edit-saver'
 import { ChangedElsewhereNote } from '@/ui/changed-elsewhere'
 import { Field } from '@/ui/field'
 import { TextArea } from '@/ui/input'
-
-interface Edit {
-  /** What it was made from: what the channel had, and one's own texts since, which may have been saved or not. */
-  madeFrom: readonly string[]
-  text: string
-}
-
-const isChangedElsewhere = ({ madeFrom, text }: Edit, saved: string): boolean =>
-  !madeFrom.includes(saved) && saved !== text
 
 /** Saved when the field is left. */
 export function ChannelDescriptionField({
@@ -33,33 +24,36 @@ export function ChannelDescriptionField({
     queryClient.patch(queryKeys.discuss.topic(companyId, id), (topic) => ({ ...topic, description }))
     setTopics(changeEntry<Topic>(id, { description }))
   }
-  const { draft, isSaving, failure, edit, discard } = useEditSaver<Edit>(`channel-description:${id}`, {
-    check: async (edit) => {
-      const theirs = (await topicsApi.get(id)).description ?? ''
-      if (!isChangedElsewhere(edit, theirs)) return
-      show(theirs)
-      throw new ChangedElsewhere()
+  const { draft, isSaving, failure, edit, discard } = useEditSaver<MemberEdit<string>>(
+    `channel-description:${id}`,
+    {
+      check: async (edit) => {
+        const theirs = (await topicsApi.get(id)).description ?? ''
+        if (!isChangedElsewhere(edit, theirs)) return
+        show(theirs)
+        throw new ChangedElsewhere()
+      },
+      save: async ({ mine }) => {
+        await topicsApi.update(id, { description: mine })
+        show(mine)
+        tellOtherWindows(queryKeys.discuss.topic(companyId, id), queryKeys.discuss.topics(companyId))
+      },
+      unexplained: "Couldn't save the description",
     },
-    save: async ({ text }) => {
-      await topicsApi.update(id, { description: text })
-      show(text)
-      tellOtherWindows(queryKeys.discuss.topic(companyId, id), queryKeys.discuss.topics(companyId))
-    },
-    unexplained: "Couldn't save the description",
-  })
-  const known = draft?.text ?? saved
+  )
+  const known = draft?.mine ?? saved
   /** None while nobody writes. */
-  const [typed, setTyped] = useState<Edit | null>(null)
-  const text = typed?.text ?? known
+  const [typed, setTyped] = useState<MemberEdit<string> | null>(null)
+  const text = typed?.mine ?? known
   const conflict = failure && draft && !isSaving && isChangedElsewhere(draft, saved) ? draft : null
 
-  const write = (text: string) => {
-    const madeFrom = typed?.madeFrom ?? (draft ? [...draft.madeFrom, draft.text] : [saved])
-    setTyped({ madeFrom, text })
+  const write = (mine: string) => {
+    const madeFrom = typed?.madeFrom ?? (draft ? [...draft.madeFrom, draft.mine] : [saved])
+    setTyped({ mine, madeFrom })
   }
   const save = () => {
     setTyped(null)
-    if (typed && typed.text.trim() !== known) edit({ ...typed, text: typed.text.trim() })
+    if (typed && typed.mine.trim() !== known) edit({ ...typed, mine: typed.mine.trim() })
     else if (draft && failure && !conflict) edit(draft)
   }
   const press = (event: KeyboardEvent<HTMLTextAreaElement>) => {
@@ -90,7 +84,7 @@ export function ChannelDescriptionField({
           what="the description"
           mine={text}
           theirs={saved}
-          onKeepMine={() => edit({ madeFrom: [saved], text: conflict.text })}
+          onKeepMine={() => edit({ mine: conflict.mine, madeFrom: [saved] })}
           onTakeTheirs={discard}
         />
       )}

@@ -19,7 +19,6 @@ interface SecretNameSelectProps {
   secretNames: readonly string[]
   /** For a secret that can be left out. */
   noneLabel?: string
-  className?: string
   onChange: (name: string) => void
 }
 
@@ -27,14 +26,7 @@ interface SecretNameSelectProps {
 const NONE = '-'
 const NEW = '+'
 
-export function SecretNameSelect({
-  label,
-  value,
-  secretNames,
-  noneLabel,
-  className,
-  onChange,
-}: SecretNameSelectProps) {
+export function SecretNameSelect({ label, value, secretNames, noneLabel, onChange }: SecretNameSelectProps) {
   const [isAdding, setIsAdding] = useState(false)
   return (
     <>
@@ -43,7 +35,6 @@ export function SecretNameSelect({
         value={value || (noneLabel ? NONE : undefined)}
         placeholder={secretNames.length > 0 ? 'Select…' : 'None yet'}
         onValueChange={(name) => (name === NEW ? setIsAdding(true) : onChange(name === NONE ? '' : name))}
-        {...(className && { className })}
       >
         {noneLabel && <SelectItem value={NONE}>{noneLabel}</SelectItem>}
         {value && !secretNames.includes(value) && (

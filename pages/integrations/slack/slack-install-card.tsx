@@ -45,32 +45,24 @@ export function SlackInstallCard() {
     return () => window.removeEventListener(signal, comeBack)
   }, [])
 
-  const start = async () => {
+  const run = async (work: () => Promise<void>, otherwise: string) => {
     setError(null)
     setWorking(true)
     try {
-      await install()
+      await work()
     } catch (failure) {
-      setError(messageOf(failure, 'Failed to start Slack install'))
+      setError(messageOf(failure, otherwise))
       setWorking(false)
     }
   }
-  const end = async () => {
-    setError(null)
-    setWorking(true)
-    try {
-      await disconnect()
-    } catch (failure) {
-      setError(messageOf(failure, 'Failed to disconnect Slack'))
-    }
-    setWorking(false)
-  }
+  const start = () => void run(install, 'Failed to start Slack install')
+  const end = () => void run(() => disconnect().then(() => setWorking(false)), 'Failed to disconnect Slack')
   const actions = () => {
     if (isLoading) return <Spinner />
     if (!status?.connected) {
       return (
         canConnect && (
-          <Button busy={isWorking} onClick={() => void start()}>
+          <Button busy={isWorking} onClick={start}>
             Add to Slack
           </Button>
         )
@@ -79,12 +71,12 @@ export function SlackInstallCard() {
     return (
       <>
         {canConnect && (
-          <Button variant="ghost" disabled={isWorking} onClick={() => void start()}>
+          <Button variant="ghost" disabled={isWorking} onClick={start}>
             Reconnect
           </Button>
         )}
         {canDisconnect && (
-          <Button disabled={isWorking} onClick={() => void end()}>
+          <Button disabled={isWorking} onClick={end}>
             Disconnect
           </Button>
         )}

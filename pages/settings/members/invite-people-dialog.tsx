@@ -1,4 +1,4 @@
-import { Check, Copy, Link, Mail, Plus, X } from 'lucide-react'
+import { Link, Mail, Plus, X } from 'lucide-react'
 import { useState } from 'react'
 import { addressesIn, useInviting } from '@/auth/use-inviting'
 import { trackEvent } from '@/core/analytics'
@@ -6,11 +6,11 @@ import { deployment } from '@/core/config'
 import { type CreatedInvite, orgsApi } from '@/core/endpoints/organisation'
 import { messageOf } from '@/core/message-of'
 import { Button } from '@/ui/button'
+import { CopyButton } from '@/ui/copy-snippet'
 import { Dialog } from '@/ui/dialog'
 import { IconButton } from '@/ui/icon-button'
 import { Input } from '@/ui/input'
 import { SettingsNotice } from '@/ui/settings-rows'
-import { useCopied } from '@/ui/use-copied'
 import { FormDialog } from '@/ui/form-dialog'
 
 const emailsIn = (text: string): string[] => addressesIn(text).filter((address) => address.includes('@'))
@@ -172,25 +172,16 @@ const CreatedInvites = ({ created, onMore, onClose }: CreatedInvitesProps) => (
     }
   >
     <ul className="max-h-[50vh] divide-y overflow-y-auto rounded-lg border">
-      {created.map((one) => (
-        <CreatedInviteRow key={one.invite.id} {...one} />
+      {created.map(({ invite, invite_url }) => (
+        <li key={invite.id} className="flex items-center gap-3 px-3 py-2">
+          <div className="min-w-0 flex-1">
+            <p className="truncate font-medium">{invite.email || 'Anyone with link'}</p>
+            <p className="truncate text-sm text-muted-foreground select-all">{invite_url}</p>
+          </div>
+          <CopyButton label="link" value={invite_url} />
+        </li>
       ))}
     </ul>
     <p className="mt-3 text-sm text-muted-foreground">Each link works once and expires in 7 days.</p>
   </Dialog>
 )
-
-function CreatedInviteRow({ invite, invite_url }: CreatedInvite) {
-  const [isCopied, copy] = useCopied()
-  return (
-    <li className="flex items-center gap-3 px-3 py-2">
-      <div className="min-w-0 flex-1">
-        <p className="truncate font-medium">{invite.email || 'Anyone with link'}</p>
-        <p className="truncate text-sm text-muted-foreground select-all">{invite_url}</p>
-      </div>
-      <Button icon={isCopied ? <Check /> : <Copy />} onClick={() => copy(invite_url)}>
-        {isCopied ? 'Copied' : 'Copy'}
-      </Button>
-    </li>
-  )
-}

@@ -4,6 +4,7 @@ import { useState } from 'react'
 import { type UsageStats, usageApi } from '@/core/endpoints/usage-logs'
 import { messageOf } from '@/core/message-of'
 import { queryKeys } from '@/core/query/query-keys'
+import { useLastAnswer } from '@/core/query/use-last-answer'
 import { avatarLook } from '@/core/theme/avatar-color'
 import { Button } from '@/ui/button'
 import { cn } from '@/ui/cn'
@@ -39,14 +40,13 @@ const USAGE_PERIODS = [
 
 /** The figures of the last period that was read stay until those of the next are there, or can't be read. */
 function useUsage(period: string) {
-  const { data, error, isFetching, refetch } = useSectionQuery({
+  const query = useSectionQuery({
     queryKey: (companyId) => queryKeys.usage.stats(companyId, period),
     queryFn: async () => soundUsage(await usageApi.getStats(Number(period))),
   })
-  const known = error ? undefined : data
-  const [held, setHeld] = useState<UsageStats>()
-  if ((known || error) && held !== known) setHeld(known)
-  return { stats: known ?? (error ? undefined : held), error: isFetching ? null : error, isFetching, refetch }
+  const { error, isFetching, refetch } = query
+  const stats = useLastAnswer(query)
+  return { stats: error ? undefined : stats, error: isFetching ? null : error, isFetching, refetch }
 }
 
 export function UsageTab() {
