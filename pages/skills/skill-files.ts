@@ -10,7 +10,7 @@ export const skillFilesByPath = (files: readonly WorkspaceSkillFile[]): SkillFil
   Object.fromEntries(files.map((file) => [file.path, file]))
 
 /** The root file first, the others by path. */
-export const listSkillFiles = (files: SkillFiles): WorkspaceSkillFile[] =>
+export const sortSkillFiles = (files: SkillFiles): WorkspaceSkillFile[] =>
   Object.values(files)
     .filter((file) => file !== undefined)
     .sort(

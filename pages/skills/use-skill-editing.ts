@@ -7,7 +7,7 @@ import { queryClient } from '@/core/query/query-cache'
 import { queryKeys } from '@/core/query/query-keys'
 import { useSharedForm } from '@/core/use-shared-edit'
 import { useSkillDraft } from './skill-drafts'
-import { listSkillFiles, skillFilesByPath } from './skill-files'
+import { sortSkillFiles, skillFilesByPath } from './skill-files'
 
 /** The files of a skill with what the user makes of them. */
 export function useSkillEditing(slug = '') {
@@ -26,7 +26,7 @@ export function useSkillEditing(slug = '') {
     read: async () => skillFilesByPath((await queryClient.readAgain({ queryKey, queryFn })).files),
     // All files are stored together.
     write: async (all) => {
-      const files = listSkillFiles(all)
+      const files = sortSkillFiles(all)
       await workspaceSkillsApi.update(slug, { files })
       trackEvent('skill_edited', { slug })
       queryClient.patch(queryKey, () => ({ files, editable: true }))
@@ -40,7 +40,7 @@ export function useSkillEditing(slug = '') {
     ...form,
     data,
     loadError: error,
-    files: listSkillFiles(form.value),
+    files: sortSkillFiles(form.value),
     hasSaved,
     discard: draft.discard,
   }

@@ -1,18 +1,16 @@
-import { Info, Link2, Mail, Plus, X } from 'lucide-react'
-import { useRef, useState } from 'react'
+import { Info, Link2 } from 'lucide-react'
+import { useState } from 'react'
 import { useNavigate } from 'react-router'
 import { useAuth } from '@/core/accounts/auth-provider'
 import { trackEvent } from '@/core/analytics'
-import { deployment } from '@/core/config'
 import type { CreatedInvite } from '@/core/endpoints/organisation'
 import { messageOf } from '@/core/message-of'
 import { ROUTES } from '@/core/paths'
 import { Button } from '@/ui/button'
 import { CopyButton } from '@/ui/copy-snippet'
-import { Field } from '@/ui/field'
-import { IconButton } from '@/ui/icon-button'
-import { Input } from '@/ui/input'
+import { FormIsSent } from '@/ui/field'
 import { AuthForm, AuthNote, FormError } from '../auth-layout'
+import { EmailRows } from '../email-rows'
 import { FramedRow } from '../framed-row'
 import { addressesIn, useInviting } from '../use-inviting'
 import { useSubmission } from '../use-submission'
@@ -33,15 +31,11 @@ function InviteForm({ onSent }: { onSent: (created: CreatedInvite[]) => void }) 
   const invite = useInviting()
   const [emails, setEmails] = useState([''])
   const [faulty, setFaulty] = useState<readonly string[]>([])
-  const addButton = useRef<HTMLButtonElement>(null)
 
-  const change = (row: number, text: string) => {
+  const change = (emails: string[]) => {
     setFaulty([])
-    setEmails(emails.with(row, text))
+    setEmails(emails)
   }
-
-  /** A pasted list becomes a row for each address. */
-  const split = (row: number, pasted: string) => setEmails(emails.toSpliced(row, 1, ...addressesIn(pasted)))
 
   /** Sends nothing until every row is right. */
   const send = async () => {
@@ -56,11 +50,6 @@ function InviteForm({ onSent }: { onSent: (created: CreatedInvite[]) => void }) 
     onSent(created)
   }
 
-  const remove = (row: number) => {
-    setEmails(emails.toSpliced(row, 1))
-    addButton.current?.focus()
-  }
-
   const skip = () => {
     trackEvent('onboarding_invites_skipped')
     void skipping.run(finish)
@@ -73,54 +62,9 @@ function InviteForm({ onSent }: { onSent: (created: CreatedInvite[]) => void }) 
       subtitle="Collaboration is better together"
     >
       <AuthForm onSubmit={(form) => submit(form, send)}>
-        {emails.map((email, row) => (
-          <div key={row} className="flex items-center gap-1">
-            <Field
-              label={`Email address ${row + 1}`}
-              hideLabel
-              className="flex-1"
-              error={faulty.includes(email) && 'This is no email address'}
-            >
-              <Input
-                icon={<Mail />}
-                inputMode="email"
-                // oxlint-disable-next-line jsx-a11y/no-autofocus -- the user has just asked for the row
-                autoFocus
-                placeholder={deployment.exampleEmail}
-                readOnly={isBusy}
-                value={email}
-                onChange={(event) => change(row, event.target.value)}
-                onPaste={(event) => {
-                  const pasted = event.clipboardData.getData('text')
-                  if (email || addressesIn(pasted).length < 2) return
-                  event.preventDefault()
-                  split(row, pasted)
-                }}
-                className="h-9"
-              />
-            </Field>
-            {emails.length > 1 && (
-              <IconButton
-                label={`Remove email address ${row + 1}`}
-                tooltip="Remove"
-                disabled={isBusy}
-                onClick={() => remove(row)}
-              >
-                <X />
-              </IconButton>
-            )}
-          </div>
-        ))}
-        <Button
-          ref={addButton}
-          variant="ghost"
-          icon={<Plus />}
-          disabled={isBusy}
-          className="-ml-3.5 self-start"
-          onClick={() => setEmails([...emails, ''])}
-        >
-          Add another email
-        </Button>
+        <FormIsSent value={isBusy}>
+          <EmailRows emails={emails} onChange={change} faulty={faulty} className="h-9" />
+        </FormIsSent>
         <FormError>{(failure ?? skipping.failure)?.message}</FormError>
         <Button type="submit" variant="primary" size="lg" busy={isBusy}>
           {isBusy ? 'Sending invites...' : 'Send Invites'}

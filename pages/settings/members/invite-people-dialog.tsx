@@ -1,19 +1,15 @@
-import { Link, Mail, Plus, X } from 'lucide-react'
+import { Link } from 'lucide-react'
 import { useState } from 'react'
-import { addressesIn, useInviting } from '@/auth/use-inviting'
+import { EmailRows } from '@/auth/email-rows'
+import { emailsIn, useInviting } from '@/auth/use-inviting'
 import { trackEvent } from '@/core/analytics'
-import { deployment } from '@/core/config'
 import { type CreatedInvite, orgsApi } from '@/core/endpoints/organisation'
 import { messageOf } from '@/core/message-of'
 import { Button } from '@/ui/button'
 import { CopyButton } from '@/ui/copy-snippet'
 import { Dialog } from '@/ui/dialog'
-import { IconButton } from '@/ui/icon-button'
-import { Input } from '@/ui/input'
 import { SettingsNotice } from '@/ui/settings-rows'
 import { FormDialog } from '@/ui/form-dialog'
-
-const emailsIn = (text: string): string[] => addressesIn(text).filter((address) => address.includes('@'))
 
 interface InvitePeopleDialogProps {
   onInvited: () => Promise<unknown>
@@ -34,11 +30,6 @@ export function InvitePeopleDialog({ onInvited, onClose }: InvitePeopleDialogPro
   )
 }
 
-interface Row {
-  key: number
-  email: string
-}
-
 interface InviteFormProps {
   onCreated: (invites: readonly CreatedInvite[]) => void
   /** Some may have been invited before. */
@@ -47,21 +38,21 @@ interface InviteFormProps {
 }
 
 function InviteForm({ onCreated, onFailed, onClose }: InviteFormProps) {
-  const [rows, setRows] = useState<readonly Row[]>([{ key: 0, email: '' }])
+  const [emails, setEmails] = useState([''])
   const [isBusy, setIsBusy] = useState(false)
   const [error, setError] = useState<string>()
   const invite = useInviting()
 
   const send = async () => {
-    const emails = [...new Set(rows.flatMap(({ email }) => emailsIn(email)))]
-    if (emails.length === 0) {
+    const addresses = [...new Set(emails.flatMap(emailsIn))]
+    if (addresses.length === 0) {
       setError('Please enter at least one valid email address')
       return
     }
     setIsBusy(true)
     setError(undefined)
     try {
-      onCreated(await invite(emails))
+      onCreated(await invite(addresses))
     } catch {
       setError('Failed to create invites. Please try again.')
       onFailed()
@@ -92,48 +83,7 @@ function InviteForm({ onCreated, onFailed, onClose }: InviteFormProps) {
       onClose={onClose}
     >
       <div className="flex flex-col gap-2">
-        {rows.map(({ key, email }, place) => (
-          <div key={key} className="flex items-center gap-1">
-            <div className="min-w-0 flex-1">
-              <Input
-                type="email"
-                icon={<Mail />}
-                aria-label="Email address"
-                placeholder={deployment.exampleEmail}
-                // oxlint-disable-next-line jsx-a11y/no-autofocus -- the user has just asked for this field
-                autoFocus={key > 0}
-                value={email}
-                onChange={({ target }) => setRows(rows.with(place, { key, email: target.value }))}
-                onPaste={(event) => {
-                  // The field would put all lines into one.
-                  const [first = '', ...others] = emailsIn(event.clipboardData.getData('text'))
-                  if (email || others.length === 0) return
-                  event.preventDefault()
-                  const next = rows.at(-1)!.key + 1
-                  const added = others.map((email, at) => ({ key: next + at, email }))
-                  setRows([...rows.with(place, { key, email: first }), ...added])
-                }}
-              />
-            </div>
-            {rows.length > 1 && (
-              <IconButton
-                label={`Remove ${email || 'this address'}`}
-                tooltip="Remove"
-                onClick={() => setRows(rows.toSpliced(place, 1))}
-              >
-                <X />
-              </IconButton>
-            )}
-          </div>
-        ))}
-        <Button
-          variant="ghost"
-          icon={<Plus />}
-          className="self-start"
-          onClick={() => setRows([...rows, { key: rows.at(-1)!.key + 1, email: '' }])}
-        >
-          Add another email
-        </Button>
+        <EmailRows emails={emails} onChange={setEmails} />
       </div>
       <SettingsNotice
         icon={<Link />}
