@@ -1,7 +1,14 @@
 /** How files of a worktree differ from the project's default branch, in one vocabulary for lists and trees. */
 import { lookUp } from '@/core/look-up'
 
-export type GitChangeKind = 'added' | 'modified' | 'deleted' | 'renamed'
+const KINDS = {
+  added: { priority: 3, letter: 'A', label: 'Added', text: 'text-hue-green', badge: 'bg-hue-green/10' },
+  modified: { priority: 1, letter: 'M', label: 'Modified', text: 'text-hue-amber', badge: 'bg-hue-amber/10' },
+  deleted: { priority: 4, letter: 'D', label: 'Deleted', text: 'text-hue-red', badge: 'bg-hue-red/10' },
+  renamed: { priority: 2, letter: 'R', label: 'Renamed', text: 'text-hue-blue', badge: 'bg-hue-blue/10' },
+} as const
+
+export type GitChangeKind = keyof typeof KINDS
 
 type GitStatusMap = ReadonlyMap<string, GitChangeKind>
 
@@ -10,9 +17,7 @@ export interface GitChange {
   status: GitChangeKind
 }
 
-const PRIORITY: Readonly<Record<GitChangeKind, number>> = { deleted: 4, added: 3, renamed: 2, modified: 1 }
-
-const gitChangePriority = (kind: GitChangeKind): number => PRIORITY[kind]
+const gitChangePriority = (kind: GitChangeKind): number => KINDS[kind].priority
 
 /** Of two changes to one path the one that matters more. */
 const mergeGitChangeKind = (
@@ -155,52 +160,24 @@ export const decorateTreeGitStatus = <Node extends TreeNode>(
   return decorate(roots, basePath) as (Node & Decorated)[]
 }
 
-const LETTERS: Readonly<Record<GitChangeKind, string>> = {
-  added: 'A',
-  deleted: 'D',
-  renamed: 'R',
-  modified: 'M',
-}
+const shownKind = (word: string | null | undefined) => KINDS[normaliseChangeWord(word) ?? 'modified']
 
-export const fileStatusesToNameStatus = (statuses: Readonly<Record<string, string>>): string =>
-  Object.keys(statuses)
-    .sort()
-    .map((path) => `${lookUp<string>(LETTERS, statuses[path]!) ?? 'M'}\t${path}`)
-    .join('\n')
-
-const shownKind = (word: string | null | undefined): GitChangeKind => normaliseChangeWord(word) ?? 'modified'
-
-const LABELS: Readonly<Record<GitChangeKind, string>> = {
-  added: 'Added',
-  deleted: 'Deleted',
-  renamed: 'Renamed',
-  modified: 'Modified',
-}
-
-export const gitChangeLabel = (word?: string | null): string => LABELS[shownKind(word)]
-export const gitChangeLetter = (word?: string | null): string => LETTERS[shownKind(word)]
-
-const BADGE_CLASSES: Readonly<Record<GitChangeKind, string>> = {
-  added: 'bg-hue-green/10 text-hue-green',
-  deleted: 'bg-hue-red/10 text-hue-red',
-  renamed: 'bg-hue-blue/10 text-hue-blue',
-  modified: 'bg-hue-amber/10 text-hue-amber',
-}
-
-export const gitChangeBadgeClass = (word?: string | null): string => BADGE_CLASSES[shownKind(word)]
-
-const TEXT_CLASSES: Readonly<Record<GitChangeKind, string>> = {
-  added: 'text-hue-green',
-  deleted: 'text-hue-red',
-  renamed: 'text-hue-blue',
-  modified: 'text-hue-amber',
-}
+export const gitChangeLabel = (word?: string | null): string => shownKind(word).label
+export const gitChangeLetter = (word?: string | null): string => shownKind(word).letter
+export const gitChangeBadgeClass = (word?: string | null): string =>
+  `${shownKind(word).badge} ${shownKind(word).text}`
 
 /** None for a row in its normal colour. */
 export const gitChangeTextClass = (
   kind: GitChangeKind | undefined,
   hasDeletedChildren = false,
 ): string | undefined => {
-  if (kind) return TEXT_CLASSES[kind]
-  return hasDeletedChildren ? TEXT_CLASSES.deleted : undefined
+  const shown = kind ?? (hasDeletedChildren ? 'deleted' : undefined)
+  return shown && KINDS[shown].text
 }
+
+export const fileStatusesToNameStatus = (statuses: Readonly<Record<string, string>>): string =>
+  Object.keys(statuses)
+    .sort()
+    .map((path) => `${lookUp(KINDS, statuses[path]!)?.letter ?? 'M'}\t${path}`)
+    .join('\n')
