@@ -17,31 +17,27 @@ interface PickingPlace {
   fullPage: boolean
 }
 
+interface Picked {
+  selection: CanvasSelection
+  /** Comes a moment later, if at all. */
+  image?: string
+}
+
 export function useElementPicking(place: PickingPlace) {
   const { canvasId, detail, reloadKey } = place
   const canEdit = detail?.artifact.can_edit ?? false
   const version = detail?.version.version
   const [editMode, setEditMode] = useState(false)
-  const [selection, setSelection] = useState<CanvasSelection | null>(null)
-  const [picture, setPicture] = useState<{ path: string; image: string } | null>(null)
+  const [picked, setPicked] = useState<Picked | null>(null)
   const [editCommand, setEditCommand] = useState<EditCommand>({ command: 'clear', sequence: 0 })
   const target = useAskTarget(place)
-
-  const select = (next: CanvasSelection | null) => {
-    setSelection(next)
-    if (!next) setPicture(null)
-  }
-  const leave = () => {
-    setEditMode(false)
-    select(null)
-  }
 
   // What was picked belongs to one run of one version.
   const run = JSON.stringify([canvasId, version, canEdit, reloadKey])
   const [knownRun, setKnownRun] = useState(run)
   if (run !== knownRun) {
     setKnownRun(run)
-    select(null)
+    setPicked(null)
     if (!canEdit) setEditMode(false)
   }
   useEffect(() => {
@@ -53,27 +49,25 @@ export function useElementPicking(place: PickingPlace) {
     const leaveWithKey = ({ key }: KeyboardEvent) => {
       if (key !== 'Escape') return
       setEditMode(false)
-      setSelection(null)
-      setPicture(null)
+      setPicked(null)
     }
     window.addEventListener('keydown', leaveWithKey)
     return () => window.removeEventListener('keydown', leaveWithKey)
   }, [editMode])
 
   const ask = () => {
-    if (!selection || !canEdit || !target) return
-    const image = picture?.path === selection.path ? picture.image : null
-    canvasEditDrafts.getState().set(target.draftKey, selection, image)
+    if (!picked || !canEdit || !target) return
+    canvasEditDrafts.getState().set(target.draftKey, picked.selection, picked.image)
     setEditMode(false)
     target.open(detail?.artifact.name)
   }
 
   return {
     editMode,
-    hasSelection: selection !== null,
+    hasSelection: picked !== null,
     toggle: () => {
       setEditMode(!editMode)
-      select(null)
+      setPicked(null)
       setEditCommand(({ sequence }) => ({ command: 'clear', sequence: sequence + 1 }))
     },
     /** For the canvas's host. */
@@ -82,10 +76,14 @@ export function useElementPicking(place: PickingPlace) {
       editCommand,
       canAsk: target !== null,
       askTitle: target ? 'Ask agent' : 'A personal project is needed to start an agent chat',
-      onSelection: select,
-      onSelectionImage: (path: string, image: string) => setPicture({ path, image }),
+      onSelection: (selection: CanvasSelection | null) => setPicked(selection && { selection }),
+      onSelectionImage: (path: string, image: string) =>
+        setPicked((known) => (known?.selection.path === path ? { ...known, image } : known)),
       onAsk: ask,
-      onExitEdit: leave,
+      onExitEdit: () => {
+        setEditMode(false)
+        setPicked(null)
+      },
     },
   }
 }
