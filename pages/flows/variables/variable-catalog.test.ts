@@ -1,27 +1,18 @@
 import { describe, expect, it } from 'vitest'
 import type { FlowGraph, FlowNode } from '@/core/flow-graph'
+import { graphOf as drawnGraph, step } from '../graph/testing'
 import { buildVariableCatalog, groupVariables, rankVariableSuggestions } from './variable-catalog'
 
 const node = (id: string, type: string, config: Record<string, unknown> = {}, name = id): FlowNode => ({
-  id,
-  type,
+  ...step(id, type, config),
   name,
-  config,
 })
 
 const graphOf = (
   nodes: FlowNode[],
   edges: string[],
-  schemas: FlowGraph['action_schemas'] = {},
-): FlowGraph => ({
-  nodes,
-  edges: edges.map((edge) => {
-    const [from = '', to = '', label] = edge.split(' ')
-    return { from, to, ...(label && { label }) }
-  }),
-  trigger: { type: 'manual' },
-  action_schemas: schemas,
-})
+  action_schemas: FlowGraph['action_schemas'] = {},
+): FlowGraph => ({ ...drawnGraph(edges, ...nodes), action_schemas })
 
 const email = { type: 'object', properties: { email: { type: 'string' } } }
 const start = node('start', 'TRIGGER', { type: 'manual', input_schema: email }, '')
