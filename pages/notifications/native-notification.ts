@@ -113,9 +113,4 @@ export function useNotificationClick(onClick: (notificationId?: string) => void)
   useEffect(() => desktopBridge()?.onNotificationClick?.((id) => latest()(id || undefined)), [latest])
 }
 
-export const unseenNotifications = <Item extends { id: string }>(
-  seen: ReadonlySet<string>,
-  list: readonly Item[],
-): Item[] => list.filter(({ id }) => !seen.has(id))
-
 export const isPageVisible = (): boolean => !('document' in globalThis) || !document.hidden
