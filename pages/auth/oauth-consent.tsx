@@ -4,7 +4,7 @@ import { useAuth } from '@/core/accounts/auth-provider'
 import { Button } from '@/ui/button'
 import { Switch } from '@/ui/choice'
 import { Field } from '@/ui/field'
-import { Select, SelectItem } from '@/ui/select'
+import { Select, SelectItems } from '@/ui/select'
 import { Skeleton } from '@/ui/skeleton'
 import { Spinner } from '@/ui/spinner'
 import { AuthCard, AuthPage, FormError } from './auth-layout'
@@ -63,11 +63,7 @@ function Consent() {
           placeholder="Choose a workspace"
           className="h-9"
         >
-          {workspaces.map(({ company_id, company }) => (
-            <SelectItem key={company_id} value={company_id}>
-              {company.name}
-            </SelectItem>
-          ))}
+          <SelectItems of={workspaces.map(({ company_id, company }) => [company_id, company.name])} />
         </Select>
       </Field>
       <p>It can read your projects, project memory, agents, messages and pending approvals.</p>

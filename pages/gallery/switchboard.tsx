@@ -2,7 +2,7 @@ import { COLOR_THEMES, SPACING_THEMES } from '@/core/theme/catalogue'
 import { useColorTheme } from '@/core/theme/color-theme'
 import { useSpacingTheme } from '@/core/theme/spacing-theme'
 import { type ThemeMode, useThemeMode } from '@/core/theme/theme-mode'
-import { Select, SelectItem } from '@/ui/select'
+import { Select, SelectItem, SelectItems } from '@/ui/select'
 
 const MODES: ThemeMode[] = ['light', 'dark', 'system']
 
@@ -26,18 +26,10 @@ export function Switchboard() {
         ))}
       </Select>
       <Select label="Mode" variant="ghost" value={theme} onValueChange={setTheme}>
-        {MODES.map((mode) => (
-          <SelectItem key={mode} value={mode}>
-            {mode}
-          </SelectItem>
-        ))}
+        <SelectItems of={MODES} />
       </Select>
       <Select label="Spacing" variant="ghost" value={spacingTheme} onValueChange={setSpacingTheme}>
-        {SPACING_THEMES.map(({ id, name }) => (
-          <SelectItem key={id} value={id}>
-            {name}
-          </SelectItem>
-        ))}
+        <SelectItems of={SPACING_THEMES.map(({ id, name }) => [id, name])} />
       </Select>
     </header>
   )

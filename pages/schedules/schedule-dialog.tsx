@@ -17,7 +17,7 @@ import { cn } from '@/ui/cn'
 import { Dialog } from '@/ui/dialog'
 import { Field } from '@/ui/field'
 import { Input, TextArea } from '@/ui/input'
-import { Select, SelectItem } from '@/ui/select'
+import { Select, SelectItems } from '@/ui/select'
 import { FailureNote } from '@/ui/states'
 import { ScheduleTimingBuilder } from './schedule-timing-builder'
 
@@ -266,11 +266,7 @@ const TaskFields = ({ form, change, projects, projectId }: TaskFieldsProps) => (
           onValueChange={(project_id) => change({ project_id })}
           placeholder="Select a project"
         >
-          {projects.map(({ id, name }) => (
-            <SelectItem key={id} value={id}>
-              {name}
-            </SelectItem>
-          ))}
+          <SelectItems of={projects.map(({ id, name }) => [id, name])} />
         </Select>
       </Field>
     </div>

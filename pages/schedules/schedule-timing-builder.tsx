@@ -14,7 +14,7 @@ import { cn } from '@/ui/cn'
 import { Field } from '@/ui/field'
 import { Input } from '@/ui/input'
 import { NumberInput } from '@/ui/number-input'
-import { Select, SelectItem } from '@/ui/select'
+import { Select, SelectItems } from '@/ui/select'
 
 interface ScheduleTimingBuilderProps {
   value: ScheduleTiming
@@ -48,20 +48,12 @@ export function ScheduleTimingBuilder({
       <div className="grid gap-4 @sm:grid-cols-2">
         <Field label="Repeat">
           <Select value={value.mode} onValueChange={(mode) => change({ mode })}>
-            {TIMING_MODE_OPTIONS.map(({ mode, label }) => (
-              <SelectItem key={mode} value={mode}>
-                {label}
-              </SelectItem>
-            ))}
+            <SelectItems of={TIMING_MODE_OPTIONS.map(({ mode, label }) => [mode, label])} />
           </Select>
         </Field>
         <Field label="Timezone">
           <Select value={timezone} onValueChange={onTimezoneChange} placeholder="Choose a timezone">
-            {zones.map((zone) => (
-              <SelectItem key={zone} value={zone}>
-                {zone.replaceAll('_', ' ')}
-              </SelectItem>
-            ))}
+            <SelectItems of={zones.map((zone) => [zone, zone.replaceAll('_', ' ')])} />
           </Select>
         </Field>
       </div>

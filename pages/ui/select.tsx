@@ -104,3 +104,18 @@ export function SelectItem({ value, icon, hint, children }: SelectItemProps) {
     </Primitive.Item>
   )
 }
+
+interface SelectItemsProps {
+  /** Texts that stand for themselves, or each value with its words. */
+  of: readonly (string | readonly [value: string, label: string])[]
+}
+
+export const SelectItems = ({ of }: SelectItemsProps) =>
+  of.map((item) => {
+    const [value, label] = typeof item === 'string' ? [item, item] : item
+    return (
+      <SelectItem key={value} value={value}>
+        {label}
+      </SelectItem>
+    )
+  })

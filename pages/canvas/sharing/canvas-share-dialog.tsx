@@ -9,7 +9,7 @@ import { Button } from '@/ui/button'
 import { Dialog } from '@/ui/dialog'
 import { Field } from '@/ui/field'
 import { Input } from '@/ui/input'
-import { Select, SelectItem } from '@/ui/select'
+import { Select, SelectItems } from '@/ui/select'
 import { errorCodeOf } from '../host/canvas-actions'
 import { readActionArgsOf } from '../host/read-action-args'
 import { CanvasShareLinksList } from './share-links-list'
@@ -163,11 +163,7 @@ function ExpiryFields({ expiry, custom, onExpiry, onCustom }: ExpiryFieldsProps)
     >
       <div className="flex gap-2">
         <Select value={expiry} onValueChange={onExpiry} className="w-56">
-          {SHARE_EXPIRY_OPTIONS.map(({ value, label }) => (
-            <SelectItem key={value} value={value}>
-              {label}
-            </SelectItem>
-          ))}
+          <SelectItems of={SHARE_EXPIRY_OPTIONS.map(({ value, label }) => [value, label])} />
         </Select>
         {expiry === 'custom' && (
           <Input

@@ -9,7 +9,7 @@ import { isProjectReady } from '@/core/project-readiness'
 import { Button } from '@/ui/button'
 import { Field } from '@/ui/field'
 import { orgUserDisplayName } from '@/ui/members'
-import { Select, SelectItem } from '@/ui/select'
+import { Select, SelectItems } from '@/ui/select'
 import type { ToolCallPolicy } from '../engine/message/chat-message'
 import { useAskSteps } from './ask-answer'
 import { AskCardShell } from './ask-card-shell'
@@ -102,11 +102,7 @@ export function ProposalCard({ policy, proposal }: ProposalCardProps) {
             disabled={workable.length === 0}
             placeholder={workable.length === 0 ? 'No project to start it in' : 'Choose a project'}
           >
-            {workable.map(({ id, name }) => (
-              <SelectItem key={id} value={id}>
-                {name}
-              </SelectItem>
-            ))}
+            <SelectItems of={workable.map(({ id, name }) => [id, name])} />
           </Select>
         </Field>
       )}

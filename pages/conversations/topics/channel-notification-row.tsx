@@ -1,7 +1,7 @@
 import { Bell, BellOff } from 'lucide-react'
 import { useState } from 'react'
 import { useNow } from '@/core/clock'
-import { Select, SelectItem } from '@/ui/select'
+import { Select, SelectItems } from '@/ui/select'
 import { formatSnoozeEnd, NOTIFICATION_LEVEL_OPTIONS, type NotificationLevel } from '../topic-notifications'
 import { useTopicNotificationPrefs } from '../use-topic-notification-prefs'
 
@@ -35,11 +35,7 @@ export function ChannelNotificationRow({ topicId }: { topicId: string }) {
           value={level}
           onValueChange={(level) => void change(level, pausedUntil)}
         >
-          {NOTIFICATION_LEVEL_OPTIONS.map(({ level, label }) => (
-            <SelectItem key={level} value={level}>
-              {label}
-            </SelectItem>
-          ))}
+          <SelectItems of={NOTIFICATION_LEVEL_OPTIONS.map(({ level, label }) => [level, label])} />
         </Select>
       </div>
       {hasFailed && (

@@ -4,7 +4,7 @@ import { Button } from '@/ui/button'
 import { Field } from '@/ui/field'
 import { Input } from '@/ui/input'
 import { NumberInput } from '@/ui/number-input'
-import { Select, SelectItem } from '@/ui/select'
+import { Select, SelectItem, SelectItems } from '@/ui/select'
 import { useFlowBuilderStore } from '../builder/flow-store'
 import {
   DATE_OUTPUT_FORMATS,
@@ -151,11 +151,7 @@ function DateControls({ transform, onChange, onClear }: DateControlsProps) {
           }
         >
           <SelectItem value={UNCHANGED}>Unchanged</SelectItem>
-          {Object.entries(DATE_OUTPUT_FORMATS).map(([value, { label }]) => (
-            <SelectItem key={value} value={value}>
-              {label}
-            </SelectItem>
-          ))}
+          <SelectItems of={Object.entries(DATE_OUTPUT_FORMATS).map(([value, { label }]) => [value, label])} />
         </Select>
       </Field>
       {format === 'custom' && (
@@ -185,21 +181,13 @@ function DateControls({ transform, onChange, onClear }: DateControlsProps) {
           }}
           className="w-28"
         >
-          {Object.entries(SHIFT_UNITS).map(([value, label]) => (
-            <SelectItem key={value} value={value}>
-              {label}
-            </SelectItem>
-          ))}
+          <SelectItems of={Object.entries(SHIFT_UNITS)} />
         </Select>
       </div>
       <p className="-mt-1.5 text-sm text-muted-foreground">Negative values shift backwards.</p>
       <Field label="Timezone">
         <Select value={timezone} onValueChange={(zone) => onChange({ timezone: zone })}>
-          {(timeZones.includes(timezone) ? timeZones : [timezone, ...timeZones]).map((zone) => (
-            <SelectItem key={zone} value={zone}>
-              {zone}
-            </SelectItem>
-          ))}
+          <SelectItems of={timeZones.includes(timezone) ? timeZones : [timezone, ...timeZones]} />
         </Select>
       </Field>
       {!isEmptyDateTransform(transform) && (

@@ -4,7 +4,7 @@ import { Button } from '@/ui/button'
 import { Switch } from '@/ui/choice'
 import { IconButton } from '@/ui/icon-button'
 import { Input } from '@/ui/input'
-import { Select, SelectItem } from '@/ui/select'
+import { Select, SelectItems } from '@/ui/select'
 import {
   OUTPUT_FIELD_TYPES,
   type FieldType,
@@ -64,11 +64,7 @@ export function OutputStructureEditor({ fields, onChange, label, depth = 0 }: Ou
               onValueChange={(type) => replace(place, withType(field, type))}
               className="w-24"
             >
-              {OUTPUT_FIELD_TYPES.map((type) => (
-                <SelectItem key={type} value={type}>
-                  {type}
-                </SelectItem>
-              ))}
+              <SelectItems of={OUTPUT_FIELD_TYPES} />
             </Select>
             {field.type === 'array' && (
               <Select
@@ -78,11 +74,7 @@ export function OutputStructureEditor({ fields, onChange, label, depth = 0 }: Ou
                 placeholder="item type"
                 className="w-26"
               >
-                {OUTPUT_ITEM_TYPES.map((type) => (
-                  <SelectItem key={type} value={type}>
-                    {`${type}[]`}
-                  </SelectItem>
-                ))}
+                <SelectItems of={OUTPUT_ITEM_TYPES.map((type) => [type, `${type}[]`])} />
               </Select>
             )}
             <div className="ml-1 text-sm">

@@ -2,7 +2,7 @@ import { useId, useMemo, useState } from 'react'
 import { isFilledText, isRecord, type JsonRecord } from '@/core/json-record'
 import { Switch } from '@/ui/choice'
 import { Input } from '@/ui/input'
-import { Select, SelectItem } from '@/ui/select'
+import { Select, SelectItem, SelectItems } from '@/ui/select'
 import {
   describedProperties,
   schemaProperties,
@@ -148,11 +148,7 @@ function ChoiceInput({ name, choices, value, onChange }: ChoiceInputProps) {
       onValueChange={(place) => onChange(place === NONE ? undefined : choices[Number(place)])}
     >
       <SelectItem value={NONE}>Select…</SelectItem>
-      {choices.map((choice, place) => (
-        <SelectItem key={choice} value={String(place)}>
-          {choice}
-        </SelectItem>
-      ))}
+      <SelectItems of={choices.map((choice, place) => [String(place), choice])} />
     </Select>
   )
 }

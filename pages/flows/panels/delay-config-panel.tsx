@@ -1,6 +1,6 @@
 import { Field } from '@/ui/field'
 import { NumberInput } from '@/ui/number-input'
-import { Select, SelectItem } from '@/ui/select'
+import { Select, SelectItems } from '@/ui/select'
 import { textOf } from '../inputs/json-text'
 import { TemplateInput } from '../inputs/template-input'
 import { delayOf } from '../steps/kinds/delay'
@@ -43,11 +43,7 @@ export function DelayConfigPanel({ node }: StepPanelProps) {
         </Field>
         <Field label="Unit">
           <Select value={textOf(delay.unit) || 'seconds'} onValueChange={(unit) => change({ unit })}>
-            {DELAY_UNITS.map(([unit, label]) => (
-              <SelectItem key={unit} value={unit}>
-                {label}
-              </SelectItem>
-            ))}
+            <SelectItems of={DELAY_UNITS} />
           </Select>
         </Field>
       </div>

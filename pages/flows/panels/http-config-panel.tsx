@@ -3,7 +3,7 @@ import { Button } from '@/ui/button'
 import { Field } from '@/ui/field'
 import { IconButton } from '@/ui/icon-button'
 import { Input, TextArea } from '@/ui/input'
-import { Select, SelectItem } from '@/ui/select'
+import { Select, SelectItems } from '@/ui/select'
 import { readJson, textOf, writeText } from '../inputs/json-text'
 import { TemplateInput } from '../inputs/template-input'
 import { useTypedText } from '../inputs/use-typed-text'
@@ -39,11 +39,7 @@ export function HttpConfigPanel({ node }: StepPanelProps) {
             value={textOf(config.method).toUpperCase() || 'GET'}
             onValueChange={(method) => change({ method })}
           >
-            {HTTP_METHODS.map((method) => (
-              <SelectItem key={method} value={method}>
-                {method}
-              </SelectItem>
-            ))}
+            <SelectItems of={HTTP_METHODS} />
           </Select>
         </Field>
         <TemplateField

@@ -7,7 +7,7 @@ import { IntegrationLogo } from '@/integrations/integration-logo'
 import { Button, buttonClass } from '@/ui/button'
 import { Field } from '@/ui/field'
 import { Input } from '@/ui/input'
-import { Select, SelectItem } from '@/ui/select'
+import { Select, SelectItem, SelectItems } from '@/ui/select'
 import { EmptyState, FailureNote, LoadingNote } from '@/ui/states'
 import { useFlowBuilderStore } from '../builder/flow-store'
 import { describedProperties } from '../graph/schema-fields'
@@ -88,11 +88,9 @@ export function IntegrationTriggerConfig({ node }: StepPanelProps) {
           onValueChange={(id) => change({ connection_id: id === ANY_CONNECTION ? null : id })}
         >
           <SelectItem value={ANY_CONNECTION}>Any active connection</SelectItem>
-          {(app.connections ?? []).map(({ connection_id: id, label }) => (
-            <SelectItem key={id} value={id}>
-              {textValue(label) ?? id}
-            </SelectItem>
-          ))}
+          <SelectItems
+            of={(app.connections ?? []).map(({ connection_id: id, label }) => [id, textValue(label) ?? id])}
+          />
         </Select>
       </Field>
       {filterFields.length > 0 && (

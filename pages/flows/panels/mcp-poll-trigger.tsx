@@ -14,7 +14,7 @@ import { useCachedMutation } from '@/core/query/use-cached-mutation'
 import { Button } from '@/ui/button'
 import { Checkbox } from '@/ui/choice'
 import { Field } from '@/ui/field'
-import { Select, SelectItem } from '@/ui/select'
+import { Select, SelectItem, SelectItems } from '@/ui/select'
 import { FailureNote } from '@/ui/states'
 import { useFlowBuilderStore } from '../builder/flow-store'
 import { findNode } from '../graph/read-graph'
@@ -184,11 +184,7 @@ function RecordChoices({ analysis, poll, onChange }: RecordChoicesProps) {
             onValueChange={(path) => onChange({ records: path === AUTOMATIC ? '' : path })}
           >
             <SelectItem value={AUTOMATIC}>Detect automatically</SelectItem>
-            {lists.map((path) => (
-              <SelectItem key={path} value={path}>
-                {path}
-              </SelectItem>
-            ))}
+            <SelectItems of={lists} />
           </Select>
         </Field>
       )}

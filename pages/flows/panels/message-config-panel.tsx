@@ -9,7 +9,7 @@ import { WebhookAvatarField } from '@/integrations/webhooks/webhook-avatar-field
 import { Button } from '@/ui/button'
 import { Field } from '@/ui/field'
 import { Input } from '@/ui/input'
-import { Select, SelectItem } from '@/ui/select'
+import { Select, SelectItems } from '@/ui/select'
 import { textOf } from '../inputs/json-text'
 import { destinationLabel } from '../steps/kinds/message'
 import { isTemplate } from '../variables/template-text'
@@ -58,11 +58,7 @@ export function MessageConfigPanel({ node }: StepPanelProps) {
           placeholder="Choose destination"
           onValueChange={(next) => change({ destination: next })}
         >
-          {MESSAGE_DESTINATIONS.map(({ value }) => (
-            <SelectItem key={value} value={value}>
-              {destinationLabel(value)}
-            </SelectItem>
-          ))}
+          <SelectItems of={MESSAGE_DESTINATIONS.map(({ value }) => [value, destinationLabel(value)])} />
         </Select>
       </Field>
       {destination && <destination.Target key={destination.value} node={node} />}

@@ -5,7 +5,7 @@ import type { FlowTriggerConfig } from '@/core/flow-graph'
 import { parseCronToTiming, timingToCron } from '@/core/schedule-timing'
 import { ScheduleTimingBuilder } from '@/schedules/schedule-timing-builder'
 import { Field } from '@/ui/field'
-import { Select, SelectItem } from '@/ui/select'
+import { Select, SelectItems } from '@/ui/select'
 import { useTypedText } from '../inputs/use-typed-text'
 import { TriggerInputForm } from '../triggers/trigger-input-form'
 import {
@@ -68,11 +68,7 @@ export function RecurringTriggerConfig({ node }: StepPanelProps) {
           onValueChange={(project_id) => changeSchedule({ project_id })}
           placeholder={isLoading ? 'Loading projects…' : 'Select a project'}
         >
-          {places.map(({ id, name }) => (
-            <SelectItem key={id} value={id}>
-              {name}
-            </SelectItem>
-          ))}
+          <SelectItems of={places.map(({ id, name }) => [id, name])} />
           {places.length === 0 && <p className="px-2 py-1 text-muted-foreground">No projects found</p>}
         </Select>
       </Field>

@@ -4,7 +4,7 @@ import { textValue } from '@/core/json-record'
 import { Button } from '@/ui/button'
 import { IconButton } from '@/ui/icon-button'
 import { Input } from '@/ui/input'
-import { Select, SelectItem } from '@/ui/select'
+import { Select, SelectItems } from '@/ui/select'
 import { textOf, writeText } from '../inputs/json-text'
 import { TemplateInput } from '../inputs/template-input'
 import { routerCases } from '../steps/kinds/router'
@@ -76,11 +76,7 @@ export function RouterConfigPanel({ node }: StepPanelProps) {
                   value={textOf(branch.operator) || '=='}
                   onValueChange={(operator) => changeCase(place, { operator })}
                 >
-                  {ROUTER_OPERATORS.map((operator) => (
-                    <SelectItem key={operator} value={operator}>
-                      {operator}
-                    </SelectItem>
-                  ))}
+                  <SelectItems of={ROUTER_OPERATORS} />
                 </Select>
               </div>
               <div className="min-w-0 flex-1">

@@ -6,7 +6,7 @@ import { isRecord, textValue } from '@/core/json-record'
 import { queryKeys } from '@/core/query/query-keys'
 import { Field } from '@/ui/field'
 import { TextArea } from '@/ui/input'
-import { Select, SelectItem } from '@/ui/select'
+import { Select, SelectItems } from '@/ui/select'
 import { useFlowBuilderStore } from '../builder/flow-store'
 import {
   Code,
@@ -55,11 +55,7 @@ export function SubFlowConfigPanel({ node }: StepPanelProps) {
             change({ flow_id, flow_name: flows.find(({ id }) => id === flow_id)?.label })
           }
         >
-          {flows.map(({ id, label }) => (
-            <SelectItem key={id} value={id}>
-              {label}
-            </SelectItem>
-          ))}
+          <SelectItems of={flows.map(({ id, label }) => [id, label])} />
           {flows.length === 0 && <p className="px-2 py-1 text-muted-foreground">No other flows found</p>}
         </Select>
       </Field>

@@ -1,6 +1,6 @@
 import { Field } from '@/ui/field'
 import { NumberInput } from '@/ui/number-input'
-import { Select, SelectItem } from '@/ui/select'
+import { Select, SelectItems } from '@/ui/select'
 import { textOf } from '../inputs/json-text'
 import {
   Code,
@@ -61,11 +61,7 @@ export function WebSearchConfigPanel({ node }: StepPanelProps) {
             value={textOf(config.category) || 'general'}
             onValueChange={(category) => change({ category })}
           >
-            {WEB_SEARCH_CATEGORIES.map((category) => (
-              <SelectItem key={category} value={category}>
-                {category}
-              </SelectItem>
-            ))}
+            <SelectItems of={WEB_SEARCH_CATEGORIES} />
           </Select>
         </Field>
       </div>

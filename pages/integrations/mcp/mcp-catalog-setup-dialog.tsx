@@ -8,7 +8,7 @@ import { Button, buttonClass } from '@/ui/button'
 import { Dialog } from '@/ui/dialog'
 import { Field } from '@/ui/field'
 import { Input } from '@/ui/input'
-import { Select, SelectItem } from '@/ui/select'
+import { Select, SelectItems } from '@/ui/select'
 import { IntegrationLogo } from '../integration-logo'
 import type { McpCatalogEntry, McpCatalogSetup } from '../mcp-catalog'
 import { buildMcpServerConfig, humanizeEnvLabel, SECRET_NAME_PATTERN } from './mcp-config'
@@ -319,10 +319,6 @@ const ChoiceControl = ({
     value={String(options.findIndex((option) => option.value === value))}
     onValueChange={(place) => onChange(options[Number(place)]?.value ?? '')}
   >
-    {options.map(({ label }, place) => (
-      <SelectItem key={label} value={String(place)}>
-        {label}
-      </SelectItem>
-    ))}
+    <SelectItems of={options.map(({ label }, place) => [String(place), label])} />
   </Select>
 )

@@ -2,7 +2,7 @@
 import { Field } from '@/ui/field'
 import { Input } from '@/ui/input'
 import { PasswordInput } from '@/ui/password-input'
-import { Select, SelectItem } from '@/ui/select'
+import { Select, SelectItem, SelectItems } from '@/ui/select'
 import type { McpSetupField } from '../mcp-catalog'
 
 export type SecretField = Extract<McpSetupField, { type: 'secret' }>
@@ -50,11 +50,7 @@ export function SecretControl({ field, caption, entry, secretNames, isFirst, onC
       onValueChange={(next) => onChange({ choice: next === NEW_SECRET_CHOICE ? '' : next, replace: false })}
     >
       <SelectItem value={NEW_SECRET_CHOICE}>New secret</SelectItem>
-      {secretNames.map((known) => (
-        <SelectItem key={known} value={known}>
-          {`Use ${known}`}
-        </SelectItem>
-      ))}
+      <SelectItems of={secretNames.map((known) => [known, `Use ${known}`])} />
     </Select>
   )
   const existing = <code className="font-mono wrap-anywhere">{choice}</code>

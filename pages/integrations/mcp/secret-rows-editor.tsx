@@ -8,7 +8,7 @@ import { Checkbox } from '@/ui/choice'
 import { cn } from '@/ui/cn'
 import { IconButton } from '@/ui/icon-button'
 import { Input } from '@/ui/input'
-import { Select, SelectItem } from '@/ui/select'
+import { Select, SelectItem, SelectItems } from '@/ui/select'
 import { AddSecretsDialog } from '../add-secrets-dialog'
 import { isAuthorizationHeader, type McpVariableRow, renameHeaderRow } from './mcp-config'
 
@@ -40,11 +40,7 @@ export function SecretNameSelect({ label, value, secretNames, noneLabel, onChang
         {value && !secretNames.includes(value) && (
           <SelectItem value={value}>{`${value} (not in Secrets)`}</SelectItem>
         )}
-        {secretNames.map((name) => (
-          <SelectItem key={name} value={name}>
-            {name}
-          </SelectItem>
-        ))}
+        <SelectItems of={secretNames} />
         <SelectItem value={NEW}>New secret…</SelectItem>
       </Select>
       {isAdding && (

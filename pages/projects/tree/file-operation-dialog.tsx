@@ -2,7 +2,7 @@ import { useState } from 'react'
 import { Field } from '@/ui/field'
 import { FormDialog } from '@/ui/form-dialog'
 import { Input } from '@/ui/input'
-import { Select, SelectItem } from '@/ui/select'
+import { Select, SelectItems } from '@/ui/select'
 import { listFolderPaths, type ProjectTreeNode } from '../file-tree'
 import {
   baseNameOf,
@@ -93,11 +93,7 @@ function OperationForm({
       {type === 'move' && (
         <Field label="Destination folder">
           <Select value={folder || ROOT} onValueChange={(chosen) => setFolder(chosen === ROOT ? '' : chosen)}>
-            {['', ...folders].map((one) => (
-              <SelectItem key={one} value={one || ROOT}>
-                {folderLabel(one)}
-              </SelectItem>
-            ))}
+            <SelectItems of={['', ...folders].map((one) => [one || ROOT, folderLabel(one)])} />
           </Select>
         </Field>
       )}

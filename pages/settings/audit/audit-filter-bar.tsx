@@ -2,7 +2,7 @@ import { X } from 'lucide-react'
 import { Button } from '@/ui/button'
 import { Input } from '@/ui/input'
 import { SearchInput } from '@/ui/search-input'
-import { Select, SelectItem } from '@/ui/select'
+import { Select, SelectItem, SelectItems } from '@/ui/select'
 import { ACTOR_TYPE_OPTIONS } from './audit-events'
 
 export interface AuditFilters {
@@ -105,10 +105,6 @@ const Choice = ({ label, all, value, options, onChange }: ChoiceProps) => (
     className="w-32"
   >
     <SelectItem value={ALL}>{all}</SelectItem>
-    {options.map((option) => (
-      <SelectItem key={option.value} value={option.value}>
-        {option.label}
-      </SelectItem>
-    ))}
+    <SelectItems of={options.map((option) => [option.value, option.label])} />
   </Select>
 )

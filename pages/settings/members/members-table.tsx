@@ -13,7 +13,7 @@ import { cn } from '@/ui/cn'
 import { IconButton } from '@/ui/icon-button'
 import { orgUserDisplayName } from '@/ui/members'
 import { Menu, MenuItem } from '@/ui/menu'
-import { Select, SelectItem } from '@/ui/select'
+import { Select, SelectItems } from '@/ui/select'
 import { SettingsCard, SettingsChip, settingsTableClass } from '@/ui/settings-rows'
 import { Spinner } from '@/ui/spinner'
 import { Tooltip } from '@/ui/tooltip'
@@ -161,11 +161,7 @@ function Role({ user, label, changes }: { user: OrgUser; label: string; changes:
         onValueChange={(next) => void assign(next)}
         className="h-7 w-24 text-sm"
       >
-        {ROLES.map((value) => (
-          <SelectItem key={value} value={value}>
-            {roleLabel(value)}
-          </SelectItem>
-        ))}
+        <SelectItems of={ROLES.map((value) => [value, roleLabel(value)])} />
       </Select>
       {isBusy && <Spinner className="size-3.5" />}
     </div>

@@ -4,7 +4,7 @@ import { timeZoneLabel, timeZoneOptions } from '@/core/time-zone'
 import { profileApi } from '@/core/endpoints/account'
 import { UserAvatar } from '@/ui/avatar'
 import { Input } from '@/ui/input'
-import { Select, SelectItem } from '@/ui/select'
+import { Select, SelectItems } from '@/ui/select'
 import {
   SettingsCard,
   SettingsRow,
@@ -93,11 +93,9 @@ export function AccountTab({ form, saving }: AccountTabProps) {
               value={form.timeZone.trim()}
               onValueChange={form.setTimeZone}
             >
-              {timeZoneOptions(firstZone, form.timeZone).map((zone) => (
-                <SelectItem key={zone} value={zone}>
-                  {timeZoneLabel(zone)}
-                </SelectItem>
-              ))}
+              <SelectItems
+                of={timeZoneOptions(firstZone, form.timeZone).map((zone) => [zone, timeZoneLabel(zone)])}
+              />
             </Select>
           </SettingsRow>
         </SettingsCard>

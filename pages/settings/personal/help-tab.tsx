@@ -7,7 +7,7 @@ import { useStillHere } from '@/core/use-still-here'
 import { Button } from '@/ui/button'
 import { Field, FormIsSent } from '@/ui/field'
 import { Input, TextArea } from '@/ui/input'
-import { Select, SelectItem } from '@/ui/select'
+import { Select, SelectItems } from '@/ui/select'
 import { SettingsCard, SettingsSectionStack } from '@/ui/settings-rows'
 import { EmptyState, FailureNote } from '@/ui/states'
 import { tellFailure } from '@/ui/tell-failure'
@@ -86,11 +86,7 @@ function SupportContactForm() {
           <div className="grid gap-4 sm:grid-cols-[200px_1fr]">
             <Field label="Category">
               <Select value={category} onValueChange={setCategory}>
-                {SUPPORT_CATEGORIES.map(({ value, label }) => (
-                  <SelectItem key={value} value={value}>
-                    {label}
-                  </SelectItem>
-                ))}
+                <SelectItems of={SUPPORT_CATEGORIES.map(({ value, label }) => [value, label])} />
               </Select>
             </Field>
             <Field label="Subject">

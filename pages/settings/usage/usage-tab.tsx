@@ -8,7 +8,7 @@ import { useLastAnswer } from '@/core/query/use-last-answer'
 import { avatarLook } from '@/core/theme/avatar-color'
 import { Button } from '@/ui/button'
 import { cn } from '@/ui/cn'
-import { Select, SelectItem } from '@/ui/select'
+import { Select, SelectItems } from '@/ui/select'
 import {
   SettingsCard,
   SettingsSection,
@@ -56,11 +56,7 @@ export function UsageTab() {
     <>
       <SettingsHeaderActions>
         <Select label="Period" value={period} onValueChange={setPeriod} className="w-36">
-          {USAGE_PERIODS.map(({ value, label }) => (
-            <SelectItem key={value} value={value}>
-              {label}
-            </SelectItem>
-          ))}
+          <SelectItems of={USAGE_PERIODS.map(({ value, label }) => [value, label])} />
         </Select>
         <Button
           aria-label="Refresh usage"
