@@ -17,7 +17,8 @@ export const canReadHeadLocally = (): boolean => Boolean(desktopBridge()?.gitSes
 interface LocalClone {
   workspaceId: string
   projectId: string
-  fileSystemType?: string | undefined
+  /** "git"; anything else counts as "regular". */
+  fileSystemType?: string | null | undefined
 }
 
 /** A copy that was synced this recently is fresh. */
@@ -36,10 +37,8 @@ const running = new Map<string, RunningSync>()
 
 type Sync = NonNullable<PageBridge['projectFilesSync']>
 
-async function runSync(
-  sync: Sync,
-  { workspaceId, projectId, fileSystemType = 'regular' }: LocalClone,
-): Promise<boolean> {
+async function runSync(sync: Sync, { workspaceId, projectId, ...clone }: LocalClone): Promise<boolean> {
+  const fileSystemType = clone.fileSystemType === 'git' ? 'git' : 'regular'
   try {
     const authToken = await getPageAccessToken()
     if (!authToken) {
@@ -97,12 +96,8 @@ export function outdateLocalClone(projectId: string): void {
   for (const [key, sync] of running) if (isOfProject(key)) sync.isOutdated = true
 }
 
-export const syncGitProjectFiles = (clone: {
-  workspaceId: string
-  projectId: string
-  force?: boolean
-}): Promise<boolean> =>
-  syncLocalProjectClone({ ...clone, force: clone.force === true, fileSystemType: 'git' })
+export const syncGitProjectFiles = (clone: Omit<LocalClone, 'fileSystemType'>): Promise<boolean> =>
+  syncLocalProjectClone({ ...clone, fileSystemType: 'git' })
 
 interface LocalListRequest {
   workspaceId: string

@@ -130,18 +130,12 @@ async function readLocally(
 type ReadRequest = ProjectFileRef & { forceSync?: boolean }
 
 async function read<Content>(kind: Kind<Content>, request: ReadRequest): Promise<Content> {
-  const { workspaceId, projectId, preferCloud, forceSync = false } = request
+  const { workspaceId, projectId, preferCloud, fileSystemType, forceSync = false } = request
   const path = relativePath(request.filePath)
   const sessionId = sessionOf(request)
-  const isGit = request.fileSystemType === 'git'
+  const isGit = fileSystemType === 'git'
   if (preferCloud !== true && workspaceId && canUseLocalProjectFiles()) {
-    if (!sessionId)
-      await syncLocalProjectClone({
-        workspaceId,
-        projectId,
-        force: forceSync,
-        fileSystemType: isGit ? 'git' : 'regular',
-      })
+    if (!sessionId) await syncLocalProjectClone({ workspaceId, projectId, force: forceSync, fileSystemType })
     const local = await readLocally(workspaceId, projectId, path, sessionId)
     if ('bytes' in local) return kind.fromBytes(local.bytes, path)
     const { failure, isThrown } = local

@@ -12,8 +12,6 @@ export function expectWrittenFile(
   markFileExpected(projectId, path, worktree)
   useProjectFileRefreshStore.getState().invalidateFile(projectId, path, worktree)
   const { activeWorkspaceId: workspaceId } = authState.getState()
-  if (!worktree && workspaceId) {
-    const fileSystemType = file_system_type === 'git' ? 'git' : 'regular'
-    void syncLocalProjectClone({ workspaceId, projectId, force: true, fileSystemType })
-  }
+  if (!worktree && workspaceId)
+    void syncLocalProjectClone({ workspaceId, projectId, force: true, fileSystemType: file_system_type })
 }
