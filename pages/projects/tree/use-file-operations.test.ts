@@ -6,7 +6,7 @@ import { afterEach, expect, onTestFinished, test, vi } from 'vitest'
 import { projectsApi } from '@/core/endpoints/projects'
 import { forgetFileContent, projectBlobCache, projectFileCacheKey } from '@/files/file-contents'
 import type { FilesInView } from './list-files'
-import { useFileOperations } from './use-file-operations'
+import { downloadProjectFile, useFileOperations } from './use-file-operations'
 
 afterEach(() => void vi.restoreAllMocks())
 
@@ -91,4 +91,12 @@ test('a dialog shows no failure of what was done before it', async () => {
   expect(result.current.error).toBe('No room left')
   act(() => result.current.openDialog({ type: 'rename', path: 'a.txt', isFolder: false }))
   expect(result.current.error).toBeUndefined()
+})
+
+test('whoever waits for a download learns that none comes', async () => {
+  vi.spyOn(projectsApi, 'getFileBlob').mockRejectedValue(new Error('Offline'))
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  const tell = vi.spyOn(toast, 'error')
+  await downloadProjectFile({ projectId: 'P', filePath: 'a.txt' })
+  expect(tell.mock.lastCall).toMatchObject(["Couldn't download the file", { description: 'Offline' }])
 })

@@ -175,5 +175,6 @@ export async function downloadProjectFile(file: ProjectFileRef): Promise<void> {
     saveFile(isTyped ? blob : new Blob([blob], { type: 'text/plain' }), baseNameOf(filePath))
   } catch (failure) {
     console.error('Failed to download file', failure)
+    tellFailure("Couldn't download the file", failure)
   }
 }
