@@ -1,13 +1,4 @@
-import {
-  Ellipsis,
-  ExternalLink,
-  History,
-  Maximize2,
-  MousePointerClick,
-  RotateCw,
-  Share2,
-  Unplug,
-} from 'lucide-react'
+import { ExternalLink, History, Maximize2, MousePointerClick, RotateCw, Share2, Unplug } from 'lucide-react'
 import { type ReactNode, useEffect, useState } from 'react'
 import { useAuth } from '@/core/accounts/auth-provider'
 import { deployment } from '@/core/config'
@@ -19,7 +10,7 @@ import type { Canvas } from '@/core/records'
 import { CanvasIcon } from '@/ui/canvas-icon'
 import { tellFailure } from '@/ui/tell-failure'
 import { IconButton, IconLink } from '@/ui/icon-button'
-import { Menu, MenuItem, MenuSeparator } from '@/ui/menu'
+import { ActionsMenu, MenuItem, MenuSeparator } from '@/ui/menu'
 import { CanvasActivityDialog } from './canvas-activity-dialog'
 import { CanvasEditOverlay } from './canvas-edit-overlay'
 import { CanvasIconPicker } from './canvas-icon-picker'
@@ -204,14 +195,7 @@ function MoreMenu({ detail, onActivity }: { detail: CanvasDetail | null; onActiv
     }
   }
   return (
-    <Menu
-      align="end"
-      trigger={
-        <IconButton label="More">
-          <Ellipsis />
-        </IconButton>
-      }
-    >
+    <ActionsMenu label="More" tooltip="More">
       <MenuItem icon={<History />} onSelect={onActivity}>
         Activity
       </MenuItem>
@@ -223,6 +207,6 @@ function MoreMenu({ detail, onActivity }: { detail: CanvasDetail | null; onActiv
       >
         Revoke my access
       </MenuItem>
-    </Menu>
+    </ActionsMenu>
   )
 }

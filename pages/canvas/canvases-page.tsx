@@ -1,4 +1,4 @@
-import { Archive, ArchiveRestore, AppWindow, Ellipsis } from 'lucide-react'
+import { Archive, ArchiveRestore, AppWindow } from 'lucide-react'
 import { useState } from 'react'
 import { Link } from 'react-router'
 import { useAuth } from '@/core/accounts/auth-provider'
@@ -13,8 +13,7 @@ import type { Canvas } from '@/core/records'
 import { formatRelativeAge } from '@/core/time-text'
 import { Badge } from '@/ui/badge'
 import { CanvasIcon } from '@/ui/canvas-icon'
-import { IconButton } from '@/ui/icon-button'
-import { Menu, MenuItem } from '@/ui/menu'
+import { ActionsMenu, MenuItem } from '@/ui/menu'
 import { PageHeader } from '@/ui/page-header'
 import { pageContentClass, pagePaddingClass } from '@/ui/page-layout'
 import { SearchInput } from '@/ui/search-input'
@@ -134,14 +133,7 @@ function CanvasCard({ canvas }: { canvas: Canvas }) {
 function CanvasCardMenu({ canvas: { id, name, archived_at: archivedAt } }: { canvas: Canvas }) {
   const update = useCanvasUpdate(id)
   return (
-    <Menu
-      align="end"
-      trigger={
-        <IconButton label={`Actions for ${name}`} tooltip="Actions" size="sm" className="relative">
-          <Ellipsis />
-        </IconButton>
-      }
-    >
+    <ActionsMenu label={`Actions for ${name}`} size="sm" className="relative">
       {archivedAt ? (
         <MenuItem icon={<ArchiveRestore />} onSelect={() => void update({ archived: false })}>
           Restore
@@ -151,6 +143,6 @@ function CanvasCardMenu({ canvas: { id, name, archived_at: archivedAt } }: { can
           Archive
         </MenuItem>
       )}
-    </Menu>
+    </ActionsMenu>
   )
 }

@@ -1,4 +1,4 @@
-import { ChevronRight, Ellipsis, Pencil, Trash2, Workflow } from 'lucide-react'
+import { ChevronRight, Pencil, Trash2, Workflow } from 'lucide-react'
 import { useId } from 'react'
 import { useNavigate } from 'react-router'
 import { flowBuilderPath } from '@/core/paths'
@@ -7,8 +7,7 @@ import { describeCron } from '@/core/schedule-timing'
 import { Badge } from '@/ui/badge'
 import { Switch } from '@/ui/choice'
 import { cn } from '@/ui/cn'
-import { IconButton } from '@/ui/icon-button'
-import { Menu, MenuItem } from '@/ui/menu'
+import { ActionsMenu, MenuItem } from '@/ui/menu'
 import { formatScheduleTime, scheduleName } from './schedule-run'
 import { ScheduleRunList } from './schedule-run-list'
 
@@ -110,14 +109,7 @@ function ScheduleMenu({
   const navigate = useNavigate()
   const { schedule_type, flow_id } = schedule
   return (
-    <Menu
-      align="end"
-      trigger={
-        <IconButton label={`Actions for ${scheduleName(schedule)}`} tooltip="Actions">
-          <Ellipsis />
-        </IconButton>
-      }
-    >
+    <ActionsMenu label={`Actions for ${scheduleName(schedule)}`}>
       {schedule_type === 'flow' && flow_id ? (
         <MenuItem icon={<Workflow />} onSelect={() => void navigate(flowBuilderPath(flow_id))}>
           Edit in flow
@@ -130,6 +122,6 @@ function ScheduleMenu({
       <MenuItem icon={<Trash2 />} danger onSelect={onDelete}>
         Delete
       </MenuItem>
-    </Menu>
+    </ActionsMenu>
   )
 }

@@ -1,4 +1,4 @@
-import { Ellipsis, GitFork, Pencil, Plus, Trash2 } from 'lucide-react'
+import { GitFork, Pencil, Plus, Trash2 } from 'lucide-react'
 import { type ReactNode, useState } from 'react'
 import { Link, useNavigate } from 'react-router'
 import { countText } from '@/core/count-text'
@@ -7,8 +7,7 @@ import type { WorkspaceSkill } from '@/core/records'
 import { formatSkillCategory, formatSkillName, skillDetailPath, skillEditPath } from '@/core/skill-paths'
 import { Button } from '@/ui/button'
 import { cn } from '@/ui/cn'
-import { IconButton } from '@/ui/icon-button'
-import { Menu, MenuItem } from '@/ui/menu'
+import { ActionsMenu, MenuItem } from '@/ui/menu'
 import { PageHeader } from '@/ui/page-header'
 import { pageContentClass, pagePaddingClass } from '@/ui/page-layout'
 import { SearchInput } from '@/ui/search-input'
@@ -156,14 +155,7 @@ const SkillsTable = ({ skills, canManage, onFork, onEdit, onDelete }: SkillsTabl
             </td>
             {canManage && (
               <td className="text-right">
-                <Menu
-                  align="end"
-                  trigger={
-                    <IconButton label="Skill actions" tooltip="Actions" className="relative z-1">
-                      <Ellipsis />
-                    </IconButton>
-                  }
-                >
+                <ActionsMenu label="Skill actions" className="relative z-1">
                   {isBuiltInSkill(skill) ? (
                     <MenuItem icon={<GitFork />} onSelect={() => onFork(skill)}>
                       Fork
@@ -178,7 +170,7 @@ const SkillsTable = ({ skills, canManage, onFork, onEdit, onDelete }: SkillsTabl
                       </MenuItem>
                     </>
                   )}
-                </Menu>
+                </ActionsMenu>
               </td>
             )}
           </tr>

@@ -1,6 +1,7 @@
-import { Check, ChevronRight } from 'lucide-react'
+import { Check, ChevronRight, Ellipsis } from 'lucide-react'
 import { ContextMenu as Context, DropdownMenu as Dropdown, Slot } from 'radix-ui'
 import {
+  type ComponentProps,
   createContext,
   type MouseEvent,
   type ReactElement,
@@ -12,6 +13,7 @@ import {
 import { flushSync } from 'react-dom'
 import { cn } from './cn'
 import { usePageFocus } from './dialog-focus'
+import { IconButton } from './icon-button'
 
 /** Both menus take the same items; each item draws itself with the parts of the menu that it stands in. */
 const MenuParts = createContext<typeof Dropdown | typeof Context>(Dropdown)
@@ -62,6 +64,25 @@ export function Menu({ trigger, align = 'start', side, onCloseAutoFocus, childre
     </Dropdown.Root>
   )
 }
+
+type ActionsMenuProps = Pick<
+  ComponentProps<typeof IconButton>,
+  'label' | 'tooltip' | 'size' | 'className' | 'children'
+>
+
+/** What can be done with the thing that it stands on, behind three dots. */
+export const ActionsMenu = ({ tooltip = 'Actions', children, ...button }: ActionsMenuProps) => (
+  <Menu
+    align="end"
+    trigger={
+      <IconButton {...button} tooltip={tooltip}>
+        <Ellipsis />
+      </IconButton>
+    }
+  >
+    {children}
+  </Menu>
+)
 
 interface ContextMenuProps {
   items: ReactNode

@@ -1,12 +1,11 @@
-import { Ellipsis, History, Pencil, Play, Trash2 } from 'lucide-react'
+import { History, Pencil, Play, Trash2 } from 'lucide-react'
 import { Link, useNavigate } from 'react-router'
 import { useNow } from '@/core/clock'
 import type { FlowTriggerProvider } from '@/core/endpoints/flows'
 import { flowBuilderPath } from '@/core/paths'
 import { formatRelativeAge } from '@/core/time-text'
 import { Button } from '@/ui/button'
-import { IconButton } from '@/ui/icon-button'
-import { Menu, MenuItem, MenuSeparator } from '@/ui/menu'
+import { ActionsMenu, MenuItem, MenuSeparator } from '@/ui/menu'
 import { Tooltip } from '@/ui/tooltip'
 import { TriggerKindIcon } from '../steps/step-tile'
 import { describeAppTrigger } from '../steps/trigger-kinds'
@@ -80,14 +79,7 @@ function RowActions({ listed: { flow, name }, isStarting, onRun, onDelete }: Row
       <Button variant="ghost" icon={<Play />} busy={isStarting} className="px-2" onClick={onRun}>
         <span className="@max-md:sr-only">Run</span>
       </Button>
-      <Menu
-        align="end"
-        trigger={
-          <IconButton label={`Actions for ${name}`} tooltip="Actions">
-            <Ellipsis />
-          </IconButton>
-        }
-      >
+      <ActionsMenu label={`Actions for ${name}`}>
         <MenuItem icon={<Pencil />} onSelect={() => void navigate(flowBuilderPath(flow.id))}>
           Edit
         </MenuItem>
@@ -102,7 +94,7 @@ function RowActions({ listed: { flow, name }, isStarting, onRun, onDelete }: Row
         <MenuItem icon={<Trash2 />} danger onSelect={onDelete}>
           Delete
         </MenuItem>
-      </Menu>
+      </ActionsMenu>
     </div>
   )
 }

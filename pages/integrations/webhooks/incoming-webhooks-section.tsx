@@ -1,5 +1,5 @@
 /** The addresses under which other tools post into a channel. */
-import { Ellipsis, Pause, Pencil, Play, Plus, Trash2, Webhook } from 'lucide-react'
+import { Pause, Pencil, Play, Plus, Trash2, Webhook } from 'lucide-react'
 import { useState } from 'react'
 import { useNow } from '@/core/clock'
 import { useWorkspaceQuery } from '@/core/data/workspace-query'
@@ -14,8 +14,7 @@ import { formatRelativeAge } from '@/core/time-text'
 import { Button } from '@/ui/button'
 import { cn } from '@/ui/cn'
 import { ConfirmDialog } from '@/ui/confirm-dialog'
-import { IconButton } from '@/ui/icon-button'
-import { Menu, MenuItem, MenuSeparator } from '@/ui/menu'
+import { ActionsMenu, MenuItem, MenuSeparator } from '@/ui/menu'
 import { ListSkeleton } from '@/ui/skeleton'
 import { EmptyList } from '@/ui/states'
 import { useKeptForm } from '../kept-form'
@@ -187,14 +186,7 @@ function WebhookRow({ webhook, onEdit, onRemove, onToggle }: WebhookRowProps) {
           <WebhookUsageLine webhook={webhook} />
         </span>
       </button>
-      <Menu
-        align="end"
-        trigger={
-          <IconButton size="sm" label={`More actions for ${name}`} tooltip="Actions">
-            <Ellipsis />
-          </IconButton>
-        }
-      >
+      <ActionsMenu size="sm" label={`More actions for ${name}`}>
         <MenuItem icon={<Pencil />} onSelect={onEdit}>
           Edit
         </MenuItem>
@@ -205,7 +197,7 @@ function WebhookRow({ webhook, onEdit, onRemove, onToggle }: WebhookRowProps) {
         <MenuItem danger icon={<Trash2 />} onSelect={onRemove}>
           Delete
         </MenuItem>
-      </Menu>
+      </ActionsMenu>
     </li>
   )
 }

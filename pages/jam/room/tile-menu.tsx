@@ -1,7 +1,5 @@
-import { Ellipsis } from 'lucide-react'
 import type { ReactNode } from 'react'
-import { IconButton } from '@/ui/icon-button'
-import { Menu, MenuItem } from '@/ui/menu'
+import { ActionsMenu, MenuItem } from '@/ui/menu'
 
 interface JamTileMenuProps {
   items: readonly { label: string; icon: ReactNode; onClick: () => void }[]
@@ -9,20 +7,13 @@ interface JamTileMenuProps {
 
 /** Shows when the pointer or the focus is on its tile. */
 export const JamTileMenu = ({ items }: JamTileMenuProps) => (
-  <Menu
-    align="end"
-    trigger={
-      <IconButton label="Tile options" className={tileButtonClass}>
-        <Ellipsis />
-      </IconButton>
-    }
-  >
+  <ActionsMenu label="Tile options" className={tileButtonClass} tooltip="Tile options">
     {items.map(({ label, icon, onClick }) => (
       <MenuItem key={label} icon={icon} onSelect={onClick}>
         {label}
       </MenuItem>
     ))}
-  </Menu>
+  </ActionsMenu>
 )
 
 /** A button in the corner of a tile, over any picture. */

@@ -1,10 +1,9 @@
-import { Ellipsis, Pencil, Trash2, UsersRound } from 'lucide-react'
+import { Pencil, Trash2, UsersRound } from 'lucide-react'
 import { useMemo } from 'react'
 import { usePermissions } from '@/core/permissions'
 import type { OrgGroup, OrgUser } from '@/core/records'
 import { cn } from '@/ui/cn'
-import { IconButton } from '@/ui/icon-button'
-import { Menu, MenuItem } from '@/ui/menu'
+import { ActionsMenu, MenuItem } from '@/ui/menu'
 import { SettingsCard, settingsTableClass } from '@/ui/settings-rows'
 import { EmptyState } from '@/ui/states'
 import { GrowingRows } from '../growing-rows'
@@ -80,14 +79,7 @@ export function GroupsTable({ users, groups, query, onOpen }: Omit<DirectoryList
 }
 
 const GroupMenu = ({ group, onOpen }: { group: OrgGroup; onOpen: DirectoryListProps['onOpen'] }) => (
-  <Menu
-    align="end"
-    trigger={
-      <IconButton label={`More actions for ${group.name}`} tooltip="Actions">
-        <Ellipsis />
-      </IconButton>
-    }
-  >
+  <ActionsMenu label={`More actions for ${group.name}`}>
     <MenuItem icon={<Pencil />} onSelect={() => onOpen({ kind: 'edit group', group })}>
       Edit group
     </MenuItem>
@@ -101,5 +93,5 @@ const GroupMenu = ({ group, onOpen }: { group: OrgGroup; onOpen: DirectoryListPr
         Delete group
       </MenuItem>
     </div>
-  </Menu>
+  </ActionsMenu>
 )
