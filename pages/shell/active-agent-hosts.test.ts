@@ -8,19 +8,7 @@ it.each([
   ['keeps the ids that are texts', NO_AGENT_HOSTS, { user_ids: ['a', 5, 'b'] }, known],
   ['a failed answer is an answer', NO_AGENT_HOSTS, { error: 'no' }, { activeUserIds: [], hasLoaded: true }],
   ['an answer may empty the list', known, { user_ids: [] }, { activeUserIds: [], hasLoaded: true }],
-  [
-    'an id more is news',
-    known,
-    { user_ids: ['a', 'a', 'b'] },
-    { activeUserIds: ['a', 'a', 'b'], hasLoaded: true },
-  ],
+  ['a failure leaves what was known', known, { error: 'no' }, known],
 ])('%s', (_case, before, fields, after) => {
   expect(afterAnswer(before, fields as AgentActiveEvent)).toEqual(after)
-})
-
-it.each([
-  ['the same hosts in another order', { user_ids: ['b', 'a'] }],
-  ['a failure after an answer', { error: 'no' }],
-])('redraws nobody for %s', (_case, answer) => {
-  expect(afterAnswer(known, answer)).toBe(known)
 })

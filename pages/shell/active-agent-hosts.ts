@@ -17,17 +17,15 @@ interface AgentHosts {
 
 export const NO_AGENT_HOSTS: AgentHosts = { activeUserIds: [], hasLoaded: false }
 
-const haveSameIds = (a: readonly string[], b: readonly string[]): boolean =>
-  a.toSorted().join('\n') === b.toSorted().join('\n')
-
 /** The hosts after an answer. One that failed tells nothing new, but it is an answer. */
-export function afterAnswer(hosts: AgentHosts, { user_ids, error }: AgentActiveEvent): AgentHosts {
-  const ids =
-    !error && Array.isArray(user_ids) ? user_ids.filter((id) => typeof id === 'string') : hosts.activeUserIds
-  const isSame = haveSameIds(ids, hosts.activeUserIds)
-  if (isSame && hosts.hasLoaded) return hosts
-  return { activeUserIds: isSame ? hosts.activeUserIds : ids, hasLoaded: true }
-}
+export const afterAnswer = (
+  { activeUserIds }: AgentHosts,
+  { user_ids, error }: AgentActiveEvent,
+): AgentHosts => ({
+  activeUserIds:
+    !error && Array.isArray(user_ids) ? user_ids.filter((id) => typeof id === 'string') : activeUserIds,
+  hasLoaded: true,
+})
 
 const agentHosts = createAtomStore<AgentHosts>(() => NO_AGENT_HOSTS)
 
