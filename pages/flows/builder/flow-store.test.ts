@@ -5,7 +5,6 @@ import type { CurrentUser } from '@/core/records'
 import { FlowApiError, flowApi, type FlowRecord, type FlowUpdate } from '@/core/endpoints/flows'
 import { edgesOf, graphOf, step } from '../graph/testing'
 import { renameStep } from './edit-graph'
-import type { FlowConflict } from './join-flows'
 import { editedFlow, SharedFlow } from './shared-flow'
 import { reopenFlow, sharedFlow, useFlowBuilderStore } from './flow-store'
 
@@ -222,12 +221,12 @@ describe('a flow that others edit too', () => {
     expect(saves.filter(({ flowId }) => flowId === 's4')).toEqual([])
     // As the next page finds it.
     const ignore = () => {}
-    const failed = vi.fn<(thrown: unknown, conflict: FlowConflict | null) => void>()
+    const failed = vi.fn<(thrown: unknown) => void>()
     const again = new SharedFlow('s4', { joined: ignore, changed: ignore, saved: ignore, failed })
     again.takeUpWhatWasLeft()
     expect(again.unsaved()?.flow.displayName).toBe('Mine')
     await again.flush()
-    expect(failed.mock.lastCall?.[1]).toMatchObject({ mine: 'Mine', theirs: 'Theirs' })
+    expect(failed.mock.lastCall?.[0]).toMatchObject({ mine: 'Mine', theirs: 'Theirs' })
     again.begin(editedFlow(flow('s4')))
     sharedFlow('s4').begin(editedFlow(flow('s4')))
   })

@@ -19,7 +19,7 @@ import {
   replaceStep,
   setSchema,
 } from './edit-graph'
-import { type EditedFlow, type FlowConflict, takeBack } from './join-flows'
+import { type EditedFlow, FlowConflict, takeBack } from './join-flows'
 import { editedFlow, SharedFlow } from './shared-flow'
 import { emptyFlowGraph, openGraph } from './stored-graph'
 
@@ -163,9 +163,9 @@ export function sharedFlow(flowId: string): SharedFlow {
       })
     },
     saved: () => tell({ lastSavedAt: new Date().toISOString(), conflict: null }),
-    failed: (thrown, conflict) =>
+    failed: (thrown) =>
       tell({
-        conflict,
+        conflict: thrown instanceof FlowConflict ? thrown : null,
         saveError: messageOf(thrown, String(thrown)),
         saveErrorDetails: thrown instanceof FlowApiError ? thrown.details : [],
       }),

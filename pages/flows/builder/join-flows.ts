@@ -4,7 +4,7 @@
  */
 import { deepEqual } from '@/core/deep-equal'
 import type { FlowActionSchema, FlowEdge, FlowGraph, FlowNode } from '@/core/flow-graph'
-import { type ChangedElsewhere, joinChanges } from '@/core/shared-edit'
+import { ChangedElsewhere, joinChanges } from '@/core/shared-edit'
 import { findNode, schemaOf } from '../graph/read-graph'
 import { isTrigger } from '../steps/step-kinds'
 import { triggerType } from '../steps/trigger-kinds'
@@ -113,38 +113,15 @@ interface JoinedFlow {
   origin: FlowOrigin
 }
 
-/** Throws `ChangedElsewhere` where both have changed the same part. */
-export function joinFlows(origin: FlowOrigin, mine: EditedFlow, theirs: EditedFlow): JoinedFlow {
-  if (deepEqual(theirs, origin.known))
-    return { joined: mine, origin: { ...originOf(theirs), base: origin.base } }
-  const parts = partsOfAll(origin, mine, theirs)
-  const joined = joinChanges(parts.base, parts.mine, parts.theirs)
-  return {
-    joined: deepEqual(joined, parts.mine) ? mine : flowOf(joined),
-    origin: { ...originOf(theirs), base: flowOf(parts.theirs) },
-  }
-}
-
-/** A part that both have changed, and what the user says to it. */
-export interface FlowConflict {
-  key: string
-  /** As in "the name of the flow". */
-  what: string
-  mine: string | null
-  theirs: string | null
-  /** The service's version. */
-  latest: EditedFlow
-}
-
 /** The same flow with the user's decision on one part: nobody else counts as having changed it. */
 export function decideOn(
-  { key, latest }: FlowConflict,
+  { part, latest }: FlowConflict,
   isMineKept: boolean,
   origin: FlowOrigin,
   mine: EditedFlow,
 ): JoinedFlow {
   const parts = partsOfAll(origin, mine, latest)
-  const withTheirs = (own: Parts) => flowOf(withPartsOf(parts.theirs, own, [key]))
+  const withTheirs = (own: Parts) => flowOf(withPartsOf(parts.theirs, own, [part]))
   return {
     joined: isMineKept ? mine : withTheirs(parts.mine),
     origin: { ...origin, base: withTheirs(parts.base) },
@@ -169,16 +146,44 @@ function describePart(key: string, flows: readonly EditedFlow[]) {
   return { what: names[kind], textOf }
 }
 
-/** The first of the parts on which the user has to decide. */
-export function conflictOf(
-  { members: [key = ''] }: ChangedElsewhere,
-  origin: FlowOrigin,
-  mine: EditedFlow,
-  latest: EditedFlow,
-): FlowConflict {
-  const parts = partsOfAll(origin, mine, latest)
-  const { what, textOf } = describePart(key, [mine, latest])
-  return { key, what, mine: textOf(parts.mine[key]), theirs: textOf(parts.theirs[key]), latest }
+/** A part that both have changed, the first of several: the user decides on it. */
+export class FlowConflict extends ChangedElsewhere {
+  /** As in "the name of the flow". */
+  readonly what: string
+  readonly mine: string | null
+  readonly theirs: string | null
+
+  constructor(
+    readonly part: string,
+    versions: Record<'mine' | 'theirs', Parts>,
+    mine: EditedFlow,
+    /** The service's version. */
+    readonly latest: EditedFlow,
+  ) {
+    super([part])
+    const { what, textOf } = describePart(part, [mine, latest])
+    this.what = what
+    this.mine = textOf(versions.mine[part])
+    this.theirs = textOf(versions.theirs[part])
+  }
+}
+
+/** Throws a `FlowConflict` where both have changed the same part. */
+export function joinFlows(origin: FlowOrigin, mine: EditedFlow, theirs: EditedFlow): JoinedFlow {
+  if (deepEqual(theirs, origin.known))
+    return { joined: mine, origin: { ...originOf(theirs), base: origin.base } }
+  const parts = partsOfAll(origin, mine, theirs)
+  try {
+    const joined = joinChanges(parts.base, parts.mine, parts.theirs)
+    return {
+      joined: deepEqual(joined, parts.mine) ? mine : flowOf(joined),
+      origin: { ...originOf(theirs), base: flowOf(parts.theirs) },
+    }
+  } catch (thrown) {
+    throw thrown instanceof ChangedElsewhere
+      ? new FlowConflict(thrown.members[0]!, parts, mine, theirs)
+      : thrown
+  }
 }
 
 /** Takes one change back, and nothing that was changed by itself since. */

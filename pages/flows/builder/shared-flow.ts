@@ -10,11 +10,9 @@ import { flowApi, type FlowRecord } from '@/core/endpoints/flows'
 import { isRecord } from '@/core/json-record'
 import { readStoredRecord, writeStored } from '@/core/page-storage'
 import { createEditSaver, type EditSaver } from '@/core/saved-edit'
-import { ChangedElsewhere } from '@/core/shared-edit'
 import { conversationDraftKey } from '@/core/stores/drafts'
 import { isFlowGraphValid } from './check-graph'
 import {
-  conflictOf,
   decideOn,
   type EditedFlow,
   type FlowConflict,
@@ -40,7 +38,8 @@ interface FlowWatcher {
   /** There is something to save, a save has begun, or one has ended. */
   changed: () => void
   saved: () => void
-  failed: (thrown: unknown, conflict: FlowConflict | null) => void
+  /** With a `FlowConflict` where the user has to decide. */
+  failed: (thrown: unknown) => void
 }
 
 /** Where a closing page leaves what it couldn't send, for whoever opens the flow again. */
@@ -149,7 +148,7 @@ export class SharedFlow {
     try {
       this.join(latest)
     } catch (thrown) {
-      this.fail(thrown, latest)
+      this.watcher.failed(thrown)
     }
   }
 
@@ -165,55 +164,51 @@ export class SharedFlow {
   private join(latest: EditedFlow): void {
     if (!this.current || !this.origin) return
     this.heardAt = Date.now()
+    this.isUndecided = true
     const { joined, origin } = joinFlows(this.origin, this.current, latest)
+    this.isUndecided = false
     this.origin = origin
     if (joined === this.current) return
     this.current = joined
     this.watcher.joined(joined)
   }
 
-  private fail(thrown: unknown, latest: EditedFlow | undefined): void {
-    const isConflict = thrown instanceof ChangedElsewhere && latest
-    if (latest) this.isUndecided = Boolean(isConflict)
-    this.watcher.failed(thrown, isConflict ? conflictOf(thrown, this.origin!, this.current!, latest) : null)
-  }
-
   private async readFirst(): Promise<void> {
     const place = presentPlace()
     const endTurn = await takeTurn(this.id)
-    let latest: EditedFlow | undefined
     try {
       const flow = await sendFrom(place, () => flowApi.get(this.id))
-      latest = flow && editedFlow(flow)
-      if (latest) this.join(latest)
+      if (flow) this.join(editedFlow(flow))
       this.endTurn = endTurn
-      this.isUndecided = false
     } catch (thrown) {
       endTurn()
-      this.fail(thrown, latest)
+      this.watcher.failed(thrown)
       throw thrown
     }
+  }
+
+  /** The page closes, and what it sends now may not arrive. */
+  private leave(key: string | null): void {
+    const left = JSON.stringify({ current: this.current, origin: this.origin })
+    const { isSaving, failure } = this.saver.getState()
+    const mayArrive = this.isFresh() && !isSaving && failure === undefined && left.length <= LARGE
+    this.hasLeft = key !== null && (this.isUndecided || !mayArrive)
+    if (this.hasLeft) writeStored('localStorage', key!, left)
+    // Nobody has decided that this may take the place of what others have written.
+    if (this.isUndecided) throw new Error('It waits for a decision.')
   }
 
   private async save(): Promise<void> {
     const { endTurn, origin } = this
     this.endTurn = undefined
+    const key = leftKeyOf(this.id)
+    if (!endTurn) this.leave(key)
     const sent = this.current!
     const { displayName: display_name, graph: trigger } = sent
-    const key = leftKeyOf(this.id)
-    if (!endTurn && key !== null) {
-      const left = JSON.stringify({ current: sent, origin })
-      const { isSaving, failure } = this.saver.getState()
-      const mayArrive = this.isFresh() && !isSaving && failure === undefined && left.length <= LARGE
-      this.hasLeft = this.isUndecided || !mayArrive
-      if (this.hasLeft) writeStored('localStorage', key, left)
-    }
-    // Nobody has decided that this may take the place of what others have written.
-    if (!endTurn && this.isUndecided) throw new Error('It waits for a decision.')
     try {
       await flowApi.update(this.id, { display_name, trigger, valid: isFlowGraphValid(trigger), notes: [] })
     } catch (thrown) {
-      this.fail(thrown, undefined)
+      this.watcher.failed(thrown)
       throw thrown
     } finally {
       endTurn?.()

@@ -13,7 +13,9 @@ export function SaveErrorBanner() {
     const decide = (isMineKept: boolean) => sharedFlow(flowId).decide(conflict, isMineKept)
     return (
       <ChangedElsewhereNote
-        {...conflict}
+        what={conflict.what}
+        mine={conflict.mine}
+        theirs={conflict.theirs}
         onKeepMine={() => decide(true)}
         onTakeTheirs={() => decide(false)}
         className="max-h-1/2 shrink-0 overflow-y-auto rounded-none border-x-0 border-t-0"
