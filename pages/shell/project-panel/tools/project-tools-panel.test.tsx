@@ -108,6 +108,20 @@ test('a switch stays as it was put while the service still takes up the one befo
   expect(states()).toEqual(['false', 'true'])
 })
 
+test('a refused switch goes back alone', async () => {
+  await openTools()
+  const refusals: ((reason: Error) => void)[] = []
+  vi.spyOn(projectToolsApi, 'setIntegrationEnabled').mockImplementation(
+    () => new Promise((_resolve, reject) => refusals.push(reject)),
+  )
+  const control = (name: string) => screen.getByRole('switch', { name: `Use ${name} in this project` })
+  await act(async () => fireEvent.click(control('Team chat')))
+  await act(async () => fireEvent.click(control('notion')))
+  await act(async () => refusals[0]!(new Error('no')))
+  const states = ['Team chat', 'notion'].map((name) => control(name).getAttribute('aria-checked'))
+  expect(states).toEqual(['true', 'true'])
+})
+
 test('a tool asks first until it is always allowed; what its owner has blocked offers no choice', async () => {
   await openTools()
   const allow = vi.spyOn(projectToolsApi, 'revokeAllowAlways').mockResolvedValue(null)

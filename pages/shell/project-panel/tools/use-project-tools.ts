@@ -1,8 +1,9 @@
 import { useRef, useState } from 'react'
 import { useWorkspaceQuery } from '@/core/data/workspace-query'
-import { projectToolsApi, type ProjectToolsProfile } from '@/core/endpoints/project-tools'
+import { type ProjectTool, projectToolsApi, type ProjectToolsProfile } from '@/core/endpoints/project-tools'
 import { outdate } from '@/core/query/other-windows'
 import { queryClient } from '@/core/query/query-cache'
+import type { DataChange } from '@/core/query/query-engine'
 import { queryKeys } from '@/core/query/query-keys'
 import { useCachedMutation } from '@/core/query/use-cached-mutation'
 
@@ -14,9 +15,11 @@ export const EMPTY_PROFILE: ProjectToolsProfile = {
   computer_apps: [],
 }
 
+type Change = DataChange<ProjectToolsProfile>
+
 const withEnabled =
-  (id: string, enabled: boolean) =>
-  (profile: ProjectToolsProfile): ProjectToolsProfile => {
+  (id: string, enabled: boolean): Change =>
+  (profile) => {
     const change = <Entry extends { id: string }>(entries: Entry[]) =>
       entries.map((entry) => (entry.id === id ? { ...entry, enabled } : entry))
     return {
@@ -27,8 +30,8 @@ const withEnabled =
   }
 
 const withApproved =
-  (toolIds: readonly string[], pre_approved: boolean) =>
-  (profile: ProjectToolsProfile): ProjectToolsProfile => ({
+  (toolIds: readonly string[], pre_approved: boolean): Change =>
+  (profile) => ({
     ...profile,
     pool: profile.pool.map((tool) =>
       toolIds.includes(tool.integration_action_id) ? { ...tool, pre_approved } : tool,
@@ -58,23 +61,23 @@ export function useProjectTools(projectId: string) {
     changesUnderWay.current -= 1
     return changesUnderWay.current === 0 ? refetch() : undefined
   }
-  const showAtOnce = async (change: (profile: ProjectToolsProfile) => ProjectToolsProfile) => {
+  /** Answers what takes the change back, and leaves alone what else has changed by then. */
+  const showAtOnce = async (change: Change, back: Change) => {
     begin()
     await queryClient.cancelQueries({ queryKey, exact: true })
-    const before = queryClient.getQueryData(queryKey)
-    if (before) queryClient.setQueryData(queryKey, change(before))
-    return before
+    queryClient.patch(queryKey, change)
+    return back
   }
-  const takeBack = (before: ProjectToolsProfile | undefined, failure: string) => {
-    if (before) queryClient.setQueryData(queryKey, before)
+  const takeBack = (back: Change | undefined, failure: string) => {
+    if (back) queryClient.patch(queryKey, back)
     setError(failure)
   }
 
   const enabling = useCachedMutation({
     mutationFn: ({ id, enabled }: { id: string; enabled: boolean }) =>
       projectToolsApi.setIntegrationEnabled(projectId, id, enabled),
-    onMutate: ({ id, enabled }) => showAtOnce(withEnabled(id, enabled)),
-    onError: (_error, _change, before) => takeBack(before, 'Failed to update integration enable — reverted.'),
+    onMutate: ({ id, enabled }) => showAtOnce(withEnabled(id, enabled), withEnabled(id, !enabled)),
+    onError: (_error, _change, back) => takeBack(back, 'Failed to update integration enable — reverted.'),
     onSettled: settle,
   })
   const allowing = useCachedMutation({
@@ -83,8 +86,13 @@ export function useProjectTools(projectId: string) {
       const call = always ? addAllowAlways : revokeAllowAlways
       return Promise.all(toolIds.map((id) => call(projectId, id)))
     },
-    onMutate: ({ toolIds, always }) => showAtOnce(withApproved(toolIds, always)),
-    onError: (_error, _change, before) => takeBack(before, 'Failed to update Always allow — reverted.'),
+    onMutate: ({ toolIds, always }) => {
+      const isChanged = (tool: ProjectTool) => tool.pre_approved !== always
+      const changed = profile?.pool.filter(isChanged).map((tool) => tool.integration_action_id) ?? []
+      const back = toolIds.filter((id) => changed.includes(id))
+      return showAtOnce(withApproved(toolIds, always), withApproved(back, !always))
+    },
+    onError: (_error, _change, back) => takeBack(back, 'Failed to update Always allow — reverted.'),
     onSettled: settle,
   })
   const removing = useCachedMutation({
