@@ -27,7 +27,7 @@ export function AuditLogList({ log, pipeline, emptyText, children }: AuditLogLis
         value={log.filters}
         onChange={log.setFilters}
         onApply={() => log.load(0)}
-        onClear={() => log.setFilters(EMPTY_AUDIT_FILTERS)}
+        onClear={() => log.setFilters(undefined)}
         eventTypeOptions={log.eventTypeOptions}
       />
       {children}

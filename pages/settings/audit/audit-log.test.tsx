@@ -100,6 +100,7 @@ it('searches by whole days of the user, and once while the name of a user is typ
   await expect.poll(() => refresh.getAttribute('aria-busy')).toBeNull()
   fireEvent.keyDown(screen.getByLabelText('Search users'), { key: 'Enter' })
   await expect.poll(() => searches(sent)).toHaveLength(before + 2)
+  await press('Clear')
 })
 
 it('grows in the settings, without what has slipped onto the next page meanwhile', async () => {
@@ -131,6 +132,13 @@ it('calls no log empty in which a search finds nothing', async () => {
   fireEvent.change(screen.getByLabelText('Search users'), { target: { value: 'Nobody' } })
   await screen.findByText('No events match these filters.')
   expect(screen.queryByText('No events yet')).toBeNull()
+
+  // After a look at another page.
+  cleanup()
+  await showSettings('/settings/audit-logs', { role: 'admin' }, healthy)
+  expect(screen.getByLabelText('Search users')).toHaveProperty('value', 'Nobody')
+  await press('Clear')
+  await screen.findByText('No events yet')
 })
 
 it('calls no log empty that it may not read', async () => {

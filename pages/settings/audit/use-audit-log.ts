@@ -14,6 +14,8 @@ import { queryClient } from '@/core/query/query-cache'
 import { queryKeys } from '@/core/query/query-keys'
 import { useCachedMutation } from '@/core/query/use-cached-mutation'
 import { useLastAnswer } from '@/core/query/use-last-answer'
+import { useKeptForm } from '@/core/stores/kept-form'
+import { KeyedStore } from '@/core/stores/keyed-store'
 import { fromTimeField } from '@/core/time-text'
 import { auditEventTypeOptions } from './audit-events'
 import { type AuditFilters, EMPTY_AUDIT_FILTERS } from './audit-filter-bar'
@@ -54,10 +56,13 @@ interface AuditLogOptions {
   tag: string
 }
 
+/** By the name of the log: whoever follows an event to its place finds them again. */
+const keptFilters = new KeyedStore<AuditFilters>()
+
 /** The activity log of the workspace as a view pages through it. */
 export function useAuditLog({ grows, name, tag }: AuditLogOptions) {
   const { activeWorkspaceId } = useAuth()
-  const [filters, setFilters] = useState(EMPTY_AUDIT_FILTERS)
+  const { form: filters = EMPTY_AUDIT_FILTERS, setForm: setFilters } = useKeptForm(keptFilters, name)
   const userQuery = filters.userQuery.trim().toLowerCase()
   const search = searchOf(filters)
   // A search for a user begins at the first page too.

@@ -1,10 +1,10 @@
 import { useCallback } from 'react'
-import { authState } from '@/core/accounts/auth-state'
-import { type KeyedStore, useKey } from '@/core/stores/keyed-store'
+import { authState } from '../accounts/auth-state'
+import { type KeyedStore, useKey } from './keyed-store'
 
 /**
- * An open form of a place, in this workspace and for this account. Whoever looks something up in the secrets finds it as
- * it was. It lies in memory alone: keys are typed into it.
+ * What is open in a place, in this workspace and for this account. Whoever looks something up on another page finds it
+ * as it was. It lies in memory alone: keys are typed into some of it.
  */
 export function useKeptForm<Form>(forms: KeyedStore<Form>, place: string) {
   const key = authState(({ activeAccountSessionId, activeWorkspaceId }) =>
