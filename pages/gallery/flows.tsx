@@ -99,7 +99,6 @@ export function Flows() {
             onChange={setTiming}
             timezone="Europe/Berlin"
             onTimezoneChange={() => {}}
-            timezones={['UTC']}
           />
         </div>
       </Specimen>

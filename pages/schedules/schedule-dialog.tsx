@@ -1,6 +1,6 @@
 import { Check } from 'lucide-react'
 import { type FormEvent, useId, useState } from 'react'
-import { COMMON_TIME_ZONES, detectTimeZone } from '@/core/time-zone'
+import { detectTimeZone } from '@/core/time-zone'
 import type { Project, Schedule } from '@/core/records'
 import {
   describeTiming,
@@ -68,8 +68,6 @@ const SCHEDULE_DIALOG_STEPS = [
 ] as const
 
 type StepId = (typeof SCHEDULE_DIALOG_STEPS)[number]['id']
-
-const TIME_ZONES = COMMON_TIME_ZONES.map(({ zone }) => zone)
 
 interface ScheduleDialogProps {
   open: boolean
@@ -183,7 +181,6 @@ function OpenScheduleDialog({
               onChange={(timing) => change({ timing })}
               timezone={form.timezone}
               onTimezoneChange={(timezone) => change({ timezone })}
-              timezones={TIME_ZONES}
             />
             {error && <FailureNote>{error}</FailureNote>}
           </>

@@ -10,6 +10,7 @@ import {
   WEEKEND_DAYS,
   WORKDAYS,
 } from '@/core/schedule-timing'
+import { COMMON_TIME_ZONES } from '@/core/time-zone'
 import { cn } from '@/ui/cn'
 import { Field } from '@/ui/field'
 import { Input } from '@/ui/input'
@@ -22,8 +23,9 @@ interface ScheduleTimingBuilderProps {
   /** An IANA name. */
   timezone: string
   onTimezoneChange: (timezone: string) => void
-  timezones: readonly string[]
 }
+
+const timezones = COMMON_TIME_ZONES.map(({ zone }) => zone)
 
 type Change = (changes: Partial<ScheduleTiming>) => void
 
@@ -33,7 +35,6 @@ export function ScheduleTimingBuilder({
   onChange,
   timezone,
   onTimezoneChange,
-  timezones,
 }: ScheduleTimingBuilderProps) {
   const change: Change = (changes) => onChange({ ...value, ...changes })
   // One that isn't among them can be chosen again after a look at others.

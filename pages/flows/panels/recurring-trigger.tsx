@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import { COMMON_TIME_ZONES, detectTimeZone } from '@/core/time-zone'
+import { detectTimeZone } from '@/core/time-zone'
 import { useProjects } from '@/core/data/shared-lists'
 import type { FlowTriggerConfig } from '@/core/flow-graph'
 import { parseCronToTiming, timingToCron } from '@/core/schedule-timing'
@@ -18,8 +18,6 @@ import { PanelNote, PanelSection, type StepPanelProps, useStepConfig } from './p
 
 /** Shown until somebody says when the flow runs. */
 const DEFAULT_RECURRING_CRON = '0 9 * * 1-5'
-
-const TIME_ZONES = COMMON_TIME_ZONES.map(({ zone }) => zone)
 
 export function RecurringTriggerConfig({ node }: StepPanelProps) {
   const [config, change] = useStepConfig<FlowTriggerConfig>(node)
@@ -59,7 +57,6 @@ export function RecurringTriggerConfig({ node }: StepPanelProps) {
           }}
           timezone={schedule.timezone ?? ''}
           onTimezoneChange={(timezone) => changeSchedule({ timezone })}
-          timezones={TIME_ZONES}
         />
       </PanelSection>
       <Field label="Project" hint="Runs are recorded in this project.">
