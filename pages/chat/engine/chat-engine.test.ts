@@ -602,6 +602,19 @@ test('what had just gone out is known again among messages that come before the 
   expect(texts(second)).toEqual(['Hello'])
 })
 
+test('the same words written again are not taken for those that were said before', async () => {
+  const history = { ...engineOptions(backend).history, cacheKey: 'said before' }
+  backend.rows = [stored(Date.now() - 60_000, { content: 'Yes', status: 'done' })]
+  const first = await open({ history })
+  await first.operations.sendMessage({ content: 'Yes', invokesAgent: false })
+  first.end()
+  const second = await open({ history })
+  expect(texts(second)).toEqual(['Yes', 'Yes'])
+  backend.connect()
+  await pass(3000)
+  expect(backend.received).toHaveLength(1)
+})
+
 test('what an earlier build has kept in one list goes out, too', () => {
   const storage = stubStorage()
   const kept = ['user-local-1', 'user-local-2'].map((id) => ({

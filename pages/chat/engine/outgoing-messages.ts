@@ -311,7 +311,7 @@ export class OutgoingMessages {
       if (!shown && sentOn === undefined) continue
       const isStored = (message: ChatMessage) =>
         message.id === shown?.id && isSameText(payload.content, message.message)
-      if (!shown || page.some(isStored) || this.isStoredAs(payload.content, id)) outbox?.delete(id)
+      if (!shown || page.some(isStored)) outbox?.delete(id)
       else if (epoch !== undefined && isCurrent) outbox?.settle(id, epoch, shown.id === id)
     }
     this.release()
@@ -330,23 +330,5 @@ export class OutgoingMessages {
       }),
       ...(copy ? [] : [row]),
     ])
-  }
-
-  /** A message may be shown in other words than it was sent in: then its stored copy takes the row's place. */
-  private isStoredAs(content: string, rowId: string): boolean {
-    const { core } = this
-    const echo = core.messages.find(({ id }) => id === rowId)
-    if (!echo || echo.message === content) return false
-    const copy = core.messages.findLast(
-      (message) =>
-        message.isUser && !isLocalEcho(message) && !message.clientId && isSameText(content, message.message),
-    )
-    if (!copy) return false
-    core.setMessages((messages) =>
-      messages
-        .filter((message) => message !== echo)
-        .map((message) => (message === copy ? { ...copy, clientId: rowId } : message)),
-    )
-    return true
   }
 }
