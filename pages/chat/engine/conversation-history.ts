@@ -7,12 +7,7 @@ import {
   saveChatSnapshot,
 } from '@/core/chat-snapshots'
 import { messageOf } from '@/core/message-of'
-import {
-  hasUnconfirmedLocalEcho,
-  isFinished,
-  hasUnresolvedFileConflicts,
-  settleAnsweredUserMessages,
-} from './message/message-status'
+import { hasUnconfirmedLocalEcho, isFinished, hasUnresolvedFileConflicts } from './message/message-status'
 import { isPolicyAwaitingApproval, policyStatusRank } from './message/policy'
 import { heldPolicies, mergeToolCallSnapshots } from './rows/policy-merge'
 import type { AgentRun } from './agent-run'
@@ -177,7 +172,6 @@ export class ConversationHistory {
     const { cacheKey } = core.options.history
     const isShown = this.stillShown()
     const held = getCachedChatSnapshot<Snapshot>(cacheKey)
-    this.events.clear()
     this.noteGap()
     core.batch(() => {
       this.forgetPages()
@@ -323,22 +317,13 @@ export class ConversationHistory {
       )
   }
 
-  private readPage(rawMessages: readonly RawHistoryMessage[], toolCalls: ToolCallPolicy[]): ChatMessage[] {
-    const parsed = this.parse(rawMessages, `history-${this.core.options.workerId}`)
-    const ids = new Set(parsed.map(({ id }) => id))
-    // The others may belong to older messages that are on the screen.
-    const own = toolCalls.filter(({ chat_message_id: id }) => !id || ids.has(id))
-    const merged = own.length > 0 ? mergeToolCallSnapshots(parsed, own) : parsed
-    return settleAnsweredUserMessages(seedTracesFromToolDetails(restoreStreamingSnapshots(merged)))
-  }
-
   private applyHistoryPage(page: HistoryPage, wanted: Mode, askedAt: number): void {
     const { core, outgoing } = this
     const { rawMessages, hasMore, nextBefore } = page
     if (askedAt < this.readAt) return
     const mode = hasLocalEcho(core.messages) ? 'reconcile' : wanted
     this.readAt = askedAt
-    const stored = this.readPage(rawMessages, page.toolCalls)
+    const stored = restoreStreamingSnapshots(this.parse(rawMessages, `history-${core.options.workerId}`))
     const loaded = this.withLaterEvents(stored, askedAt)
     const keepsOlder = hasMore && this.olderFrom !== undefined && overlapsList(loaded, core.messages)
     const known = new Set(core.messages.map(({ id }) => id))
@@ -352,7 +337,8 @@ export class ConversationHistory {
             : mergeLoadedHistory(loaded, listed)
         const merged = keepRicherAgentTraces(joined, listed)
         const all = keepsOlder ? keepLoadedOlderRows(merged, loaded, listed) : merged
-        return reuseUnchangedMessages(withToolCalls(all, listed, page.toolCalls), listed)
+        const rows = seedTracesFromToolDetails(withToolCalls(all, listed, page.toolCalls))
+        return reuseUnchangedMessages(rows, listed)
       })
       if (!keepsOlder) this.continueFrom(hasMore ? nextBefore : null)
       this.firstPage = {
