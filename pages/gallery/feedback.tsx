@@ -5,7 +5,7 @@ import { ChangedElsewhereNote } from '@/ui/changed-elsewhere'
 import { Kbd } from '@/ui/kbd'
 import { ListSkeleton, Skeleton } from '@/ui/skeleton'
 import { Spinner } from '@/ui/spinner'
-import { EmptyList, EmptyState, FailureNote, FailureState, LoadingNote } from '@/ui/states'
+import { EmptyList, EmptyState, FailureLine, FailureNote, FailureState, LoadingNote } from '@/ui/states'
 import { Chapter, Specimen } from './specimen'
 
 export function Feedback() {
@@ -65,12 +65,13 @@ export function Feedback() {
           className="w-150"
         />
       </Specimen>
-      <Specimen name="EmptyList, FailureNote, LoadingNote">
+      <Specimen name="EmptyList, FailureNote, FailureLine, LoadingNote">
         <div className="flex w-150 flex-col gap-3">
           <FailureNote action={{ label: 'Try again', onClick: () => {} }}>
             Couldn't load the members. The workspace didn't answer.
           </FailureNote>
           <FailureNote>The name is taken.</FailureNote>
+          <FailureLine>Couldn't save that. Try again.</FailureLine>
           <LoadingNote>Loading the members…</LoadingNote>
           <EmptyList icon={<Workflow />} title="No flows yet" />
         </div>

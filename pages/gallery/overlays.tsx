@@ -1,4 +1,4 @@
-import { Archive, Copy, Ellipsis, FolderInput, Hash, Pencil, Pin, UserRound } from 'lucide-react'
+import { Archive, Copy, FolderInput, Hash, Pencil, Pin, UserRound } from 'lucide-react'
 import { useState } from 'react'
 import { toast } from 'sonner'
 import { AddFromListPopover } from '@/ui/add-from-list-popover'
@@ -15,9 +15,9 @@ import { ConfirmDialog } from '@/ui/confirm-dialog'
 import { BareDialog, Dialog } from '@/ui/dialog'
 import { Field } from '@/ui/field'
 import { FormDialog } from '@/ui/form-dialog'
-import { IconButton } from '@/ui/icon-button'
 import { Input } from '@/ui/input'
 import {
+  ActionsMenu,
   ContextMenu,
   Menu,
   MenuCheckItem,
@@ -157,16 +157,13 @@ export function Overlays() {
           }}
         />
       </Specimen>
-      <Specimen name="Menu, ContextMenu">
-        <Menu
-          trigger={
-            <IconButton label="More">
-              <Ellipsis />
-            </IconButton>
-          }
-        >
+      <Specimen name="Menu, ActionsMenu, ContextMenu">
+        <Menu trigger={<Button>Arrange</Button>}>
           <RowMenu />
         </Menu>
+        <ActionsMenu label="Actions for Storefront">
+          <RowMenu />
+        </ActionsMenu>
         <ContextMenu items={<RowMenu />}>
           <div className="grid h-16 w-64 place-items-center rounded-lg border border-dashed border-border-strong text-muted-foreground">
             Secondary click here

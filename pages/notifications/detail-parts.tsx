@@ -9,6 +9,7 @@ import { cn } from '@/ui/cn'
 import { findOrgUser, orgUserDisplayName, orgUserImageUrl } from '@/ui/members'
 import { Skeleton } from '@/ui/skeleton'
 import { previewText } from '@/ui/preview-text'
+import { FailureLine } from '@/ui/states'
 
 type Text = string | null | undefined
 
@@ -75,11 +76,7 @@ export const Panel = ({ title, description, error, children }: PanelProps) => (
       {description && <p className="text-sm text-muted-foreground">{description}</p>}
     </div>
     {children}
-    {error && (
-      <p role="alert" className="text-sm wrap-anywhere text-danger">
-        {error}
-      </p>
-    )}
+    <FailureLine>{error}</FailureLine>
   </section>
 )
 

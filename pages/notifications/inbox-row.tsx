@@ -15,6 +15,7 @@ import { isRunFailedNotification } from './notification-kinds'
 import { notificationMessagePath } from './notification-routes'
 import { inboxRowText, type Names } from './notification-texts'
 import { useNotificationUiStore } from './notification-ui'
+import { FailureLine } from '@/ui/states'
 
 const MINUTE = 60_000
 
@@ -154,9 +155,7 @@ function RowActions({ notification, details, onAnswer }: RowActionsProps) {
       )}
       <ApprovalActions size="sm" decisions={offered} {...deciding} />
       {(error || jam.error) && (
-        <p role="alert" className="text-sm text-danger">
-          {error ? "Couldn't save that. Try again." : jam.error}
-        </p>
+        <FailureLine>{error ? "Couldn't save that. Try again." : jam.error}</FailureLine>
       )}
     </div>
   )

@@ -13,7 +13,7 @@ import {
   SettingsSectionStack,
 } from '@/ui/settings-rows'
 import { Skeleton } from '@/ui/skeleton'
-import { FailureNote } from '@/ui/states'
+import { FailureLine, FailureNote } from '@/ui/states'
 import {
   isDesktopNotificationsEnabled,
   type Permission,
@@ -183,11 +183,7 @@ function ChannelPreferencesCard({ preference, isDesktopOn, onDesktopChange }: Ch
           </Fragment>
         ))}
       </SettingsCard>
-      {error && (
-        <p role="alert" className="text-sm text-danger">
-          Couldn't update channel preference. Reverted.
-        </p>
-      )}
+      {error && <FailureLine>Couldn't update channel preference. Reverted.</FailureLine>}
     </SettingsSection>
   )
 }

@@ -16,6 +16,7 @@ import { Field } from '@/ui/field'
 import { Input } from '@/ui/input'
 import { NumberInput } from '@/ui/number-input'
 import { Select, SelectItems } from '@/ui/select'
+import { FailureLine } from '@/ui/states'
 
 interface ScheduleTimingBuilderProps {
   value: ScheduleTiming
@@ -244,11 +245,7 @@ function WeekdayField({ days, onChange }: WeekdayFieldProps) {
           </button>
         ))}
       </fieldset>
-      {days.length === 0 && (
-        <p role="alert" className="text-sm text-danger">
-          Select at least one day.
-        </p>
-      )}
+      {days.length === 0 && <FailureLine>Select at least one day.</FailureLine>}
     </div>
   )
 }

@@ -8,6 +8,7 @@ import { SettingsCard, SettingsRow, SettingsSaveBar } from '@/ui/settings-rows'
 import { type Saving, useAccountRefresh, useDraft } from './forms'
 import type { useWorkspaceForm } from './forms'
 import { usePictureButtons } from './picture-buttons'
+import { FailureLine } from '@/ui/states'
 
 interface WorkspaceDetailsTabProps {
   form: ReturnType<typeof useWorkspaceForm>
@@ -48,9 +49,7 @@ export function WorkspaceDetailsTab({ form, saving }: WorkspaceDetailsTabProps) 
         <div className="min-w-40 flex-1">
           <p className="truncate text-md font-semibold">{shownName}</p>
           {pictureButtons.error ? (
-            <p role="alert" className="text-sm text-danger">
-              {pictureButtons.error}
-            </p>
+            <FailureLine>{pictureButtons.error}</FailureLine>
           ) : (
             <p className="text-sm text-muted-foreground">
               JPG, PNG, GIF or WebP, up to 5MB. Square images work best.

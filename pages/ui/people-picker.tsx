@@ -10,6 +10,7 @@ import { Command, CommandEmpty, CommandInput, CommandItem, CommandList } from '.
 import { orgUserDisplayName } from './members'
 import { findRecipients } from './recipients'
 import { Spinner } from './spinner'
+import { FailureLine } from './states'
 
 interface PeoplePickerProps {
   users: readonly OrgUser[]
@@ -112,11 +113,7 @@ export function PeoplePicker({
       </CommandList>
       {(picked.length > 0 || error) && (
         <div className="flex flex-col gap-2 border-t border-border p-2">
-          {error && (
-            <p role="alert" className="px-1 text-sm text-danger">
-              {error}
-            </p>
-          )}
+          <FailureLine className="px-1">{error}</FailureLine>
           {picked.length > 0 && (
             <Button variant="primary" busy={busy} onClick={submit}>
               {picked.length === 1

@@ -4,6 +4,7 @@ import type { ComponentProps, ReactNode } from 'react'
 import { Button } from './button'
 import { cn } from './cn'
 import { Tab, TabList, Tabs } from './tabs'
+import { FailureLine } from './states'
 
 export const SettingsSectionStack = (props: ComponentProps<'div'>) => (
   <div {...props} className="flex flex-col gap-[2rem]" />
@@ -203,9 +204,7 @@ export const SettingsSaveBar = ({
 }: SettingsSaveBarProps) => (
   <div className={cn('flex items-center justify-end gap-3', className)}>
     {error ? (
-      <p role="alert" className="min-w-0 text-sm text-danger">
-        {error}
-      </p>
+      <FailureLine className="min-w-0">{error}</FailureLine>
     ) : (
       hint && <p className="min-w-0 text-xs text-muted-foreground">{hint}</p>
     )}

@@ -92,3 +92,11 @@ export const EmptyList = (props: StateProps) => (
     <EmptyState {...props} />
   </div>
 )
+
+/** Says in a line beside a control what went wrong with it; nothing while nothing has. */
+export const FailureLine = ({ className, children }: { className?: string; children: ReactNode }) =>
+  children ? (
+    <p role="alert" className={cn('text-sm wrap-anywhere text-danger', className)}>
+      {children}
+    </p>
+  ) : null

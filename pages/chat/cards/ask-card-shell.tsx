@@ -1,6 +1,7 @@
 /** The frame of everything that an agent asks of a person. */
 import { type ReactNode, useId } from 'react'
 import { cn } from '@/ui/cn'
+import { FailureLine } from '@/ui/states'
 
 /** The tint of the icon's tile. */
 const ASK_CARD_TONES = {
@@ -85,11 +86,7 @@ export function AskCardShell({
         {aside && <span className="shrink-0 text-xs text-muted-foreground tabular-nums">{aside}</span>}
       </header>
       {children}
-      {error && (
-        <p role="alert" className="mt-3 text-sm wrap-anywhere text-danger">
-          {error}
-        </p>
-      )}
+      <FailureLine className="mt-3">{error}</FailureLine>
       {(note || actions) && (
         <footer className="mt-3 flex min-h-7 flex-wrap items-center gap-x-3 gap-y-2">
           {note && (

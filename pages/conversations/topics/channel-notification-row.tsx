@@ -2,6 +2,7 @@ import { Bell, BellOff } from 'lucide-react'
 import { useState } from 'react'
 import { useNow } from '@/core/clock'
 import { Select, SelectItems } from '@/ui/select'
+import { FailureLine } from '@/ui/states'
 import { formatSnoozeEnd, NOTIFICATION_LEVEL_OPTIONS, type NotificationLevel } from '../topic-notifications'
 import { useTopicNotificationPrefs } from '../use-topic-notification-prefs'
 
@@ -38,11 +39,7 @@ export function ChannelNotificationRow({ topicId }: { topicId: string }) {
           <SelectItems of={NOTIFICATION_LEVEL_OPTIONS.map(({ level, label }) => [level, label])} />
         </Select>
       </div>
-      {hasFailed && (
-        <p role="alert" className="text-sm text-danger">
-          Couldn't update notifications. Try again.
-        </p>
-      )}
+      {hasFailed && <FailureLine>Couldn't update notifications. Try again.</FailureLine>}
       {!hasFailed && pausedUntil && (
         <p className="text-sm text-muted-foreground">
           Paused until {formatSnoozeEnd(pausedUntil, new Date(now))}.{' '}

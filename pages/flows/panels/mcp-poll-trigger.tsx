@@ -15,7 +15,7 @@ import { Button } from '@/ui/button'
 import { Checkbox } from '@/ui/choice'
 import { Field } from '@/ui/field'
 import { Select, SelectItem, SelectItems } from '@/ui/select'
-import { FailureNote } from '@/ui/states'
+import { FailureLine, FailureNote } from '@/ui/states'
 import { useFlowBuilderStore } from '../builder/flow-store'
 import { findNode } from '../graph/read-graph'
 import { SchemaFieldsView } from '../inputs/schema-fields-view'
@@ -210,9 +210,7 @@ function RecordChoices({ analysis, poll, onChange }: RecordChoicesProps) {
         </fieldset>
       )}
       {problem ? (
-        <p role="alert" className="text-sm text-danger">
-          {problem}
-        </p>
+        <FailureLine>{problem}</FailureLine>
       ) : (
         <PanelNote>{mcpPollTriggerHint(poll, analysis)}</PanelNote>
       )}

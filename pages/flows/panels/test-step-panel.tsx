@@ -8,6 +8,7 @@ import { useCachedMutation } from '@/core/query/use-cached-mutation'
 import { Button } from '@/ui/button'
 import { Field } from '@/ui/field'
 import { TextArea } from '@/ui/input'
+import { FailureLine } from '@/ui/states'
 import { useFlowBuilderStore } from '../builder/flow-store'
 import { textOf } from '../inputs/json-text'
 import { inputUsesVariables } from '../steps/step-kind'
@@ -129,14 +130,12 @@ export function TestStepPanel({ node, config, source, inputSchema, opaque }: Tes
         </div>
       )}
       {(mistake || (test.error && !isRefusal)) && (
-        <p role="alert" className="text-sm text-danger">
-          {mistake ?? messageOf(test.error, 'The test failed.')}
-        </p>
+        <FailureLine>{mistake ?? messageOf(test.error, 'The test failed.')}</FailureLine>
       )}
       {errors.length > 0 && (
-        <p role="alert" className="text-sm text-danger">
+        <FailureLine>
           This output does not match the tool's own schema, so a run would fail: {errors.join('; ')}
-        </p>
+        </FailureLine>
       )}
       {test.data?.output !== undefined && (
         <pre className="max-h-48 overflow-auto rounded-lg bg-surface-sunken p-2.5 font-mono text-xs whitespace-pre-wrap wrap-anywhere">

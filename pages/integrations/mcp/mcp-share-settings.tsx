@@ -2,6 +2,7 @@
 import { useMcpOAuthShares } from '@/core/data/mcp'
 import { useCachedMutation } from '@/core/query/use-cached-mutation'
 import { ShareRecipientsPicker } from '../share-recipients-picker'
+import { FailureLine } from '@/ui/states'
 
 export function McpShareSettings({ serverId }: { serverId: string }) {
   const { data, isLoading, share, revoke } = useMcpOAuthShares(serverId)
@@ -17,11 +18,7 @@ export function McpShareSettings({ serverId }: { serverId: string }) {
         onShare={(type, id) => mutate(() => share(type, id))}
         onRevoke={(id) => mutate(() => revoke(id))}
       />
-      {failure && (
-        <p role="alert" className="mt-2 text-sm wrap-anywhere text-danger">
-          {failure}
-        </p>
-      )}
+      <FailureLine className="mt-2">{failure}</FailureLine>
     </>
   )
 }

@@ -7,6 +7,7 @@ import { Badge } from '@/ui/badge'
 import { Button } from '@/ui/button'
 import { Spinner } from '@/ui/spinner'
 import { useSlack } from './use-slack'
+import { FailureLine } from '@/ui/states'
 
 const STROKES = [
   { color: '#36c5f0', path: 'M9.5 3.5v6M3.5 9.5h6' },
@@ -98,11 +99,7 @@ export function SlackInstallCard() {
             ? `Installed in ${status.team_name || 'your Slack workspace'}. Message Orvel directly or @mention it in any channel it's been added to.`
             : 'Bring your AI workers into Slack. Message Orvel directly or @mention it in any channel.'}
         </p>
-        {error && (
-          <p role="alert" className="mt-1 text-sm wrap-anywhere text-danger">
-            {error}
-          </p>
-        )}
+        <FailureLine className="mt-1">{error}</FailureLine>
       </div>
       <div className="flex items-center gap-2">{actions()}</div>
     </section>

@@ -17,7 +17,7 @@ import { cn } from '@/ui/cn'
 import { ConfirmDialog } from '@/ui/confirm-dialog'
 import { ActionsMenu, MenuItem, MenuSeparator } from '@/ui/menu'
 import { ListSkeleton } from '@/ui/skeleton'
-import { EmptyList } from '@/ui/states'
+import { EmptyList, FailureLine } from '@/ui/states'
 import { AddWebhookDialog, EditWebhookDialog, NewAddressDialog } from './webhook-dialogs'
 import type { WebhookSettings } from './webhook-settings'
 
@@ -116,11 +116,7 @@ export function IncomingWebhooksSection({ target }: { target: Target }) {
           />
         ))}
       </ul>
-      {update.error && !edited && (
-        <p role="alert" className="text-sm text-danger">
-          {update.error.message}
-        </p>
-      )}
+      {update.error && !edited && <FailureLine>{update.error.message}</FailureLine>}
       {newAddress ? (
         <NewAddressDialog url={newAddress} onClose={forgetNewAddress} />
       ) : (

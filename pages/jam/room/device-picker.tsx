@@ -3,6 +3,7 @@ import type { LocalAudioTrack, LocalVideoTrack } from 'livekit-client'
 import { ChevronUp } from 'lucide-react'
 import { cn } from '@/ui/cn'
 import { Menu, MenuCheckItem, MenuChoice, MenuChoices, MenuLabel, MenuSeparator } from '@/ui/menu'
+import { FailureLine } from '@/ui/states'
 import { callControlClass, type ControlTone } from './control-button'
 import { useJamNoiseSuppression } from './noise-suppression'
 
@@ -80,11 +81,7 @@ function NoiseSuppressionItem() {
       <MenuCheckItem checked={enabled} onCheckedChange={setEnabled} keepsOpen>
         Noise suppression
       </MenuCheckItem>
-      {error && (
-        <p role="alert" className="px-2 pb-1.5 pl-8 text-xs text-danger">
-          {error}
-        </p>
-      )}
+      <FailureLine className="px-2 pb-1.5 pl-8 text-xs">{error}</FailureLine>
     </>
   )
 }

@@ -17,6 +17,7 @@ import { CodeDiffViewer } from './code-diff-viewer'
 import { FileBar } from './file-bar'
 import { isEdited, isUndecodable, TextFile } from './text-file'
 import { useChangeMarkers } from './use-change-markers'
+import { FailureLine } from '@/ui/states'
 
 const CHANGED = 'Somebody else has changed this file too.'
 
@@ -112,11 +113,7 @@ function OpenTextFile({ file: ref }: { file: ProjectFileRef }) {
           </Button>
         )}
       </FileBar>
-      {error && (
-        <p role="alert" className="border-b px-3 py-1.5 text-sm text-danger">
-          {error}
-        </p>
-      )}
+      <FailureLine className="border-b px-3 py-1.5">{error}</FailureLine>
       <div className="flex min-h-0 flex-1 flex-col">{content()}</div>
     </>
   )

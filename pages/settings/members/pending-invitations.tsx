@@ -10,6 +10,7 @@ import { formatDateTime } from '@/core/time-text'
 import { Button } from '@/ui/button'
 import { cn } from '@/ui/cn'
 import { SettingsCard, SettingsRow, SettingsRowIcon, SettingsSection } from '@/ui/settings-rows'
+import { FailureLine } from '@/ui/states'
 import { useSectionQuery } from '../use-section-query'
 
 const DAY = 86_400_000
@@ -67,9 +68,7 @@ export function PendingInvitationsList({ invitations: { list, reload } }: Pendin
             />
           ))}
         </SettingsCard>
-        <p role="alert" className="text-sm text-danger empty:hidden">
-          {cancel.failure}
-        </p>
+        <FailureLine>{cancel.failure}</FailureLine>
       </SettingsSection>
     </div>
   )

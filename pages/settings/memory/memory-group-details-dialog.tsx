@@ -11,6 +11,7 @@ import { ConfirmDialog } from '@/ui/confirm-dialog'
 import { Dialog } from '@/ui/dialog'
 import { IconButton } from '@/ui/icon-button'
 import { SettingsCard, SettingsRow, SettingsRowIcon, SettingsSection } from '@/ui/settings-rows'
+import { FailureLine } from '@/ui/states'
 import { projectVisual } from '@/workspace/project-visual'
 
 const MOST_PROJECTS = 25
@@ -110,11 +111,7 @@ export function MemoryGroupDetailsDialog({ group, onEdit, onClose }: MemoryGroup
           <p className="text-xs text-muted-foreground">
             New memory is still saved only to the project it came from.
           </p>
-          {error && (
-            <p role="alert" className="text-sm text-danger">
-              {error.message}
-            </p>
-          )}
+          {error && <FailureLine>{error.message}</FailureLine>}
           {isFull && can_manage && (
             <p className="text-sm text-muted-foreground">
               This memory system has reached the limit of 25 projects.

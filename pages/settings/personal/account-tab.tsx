@@ -13,6 +13,7 @@ import {
   SettingsSectionStack,
   SettingsValueText,
 } from '@/ui/settings-rows'
+import { FailureLine } from '@/ui/states'
 import { type Saving, useAccountRefresh, useDraft } from '../forms'
 import type { useAccountForm } from '../forms'
 import { usePictureButtons } from '../picture-buttons'
@@ -77,9 +78,7 @@ export function AccountTab({ form, saving }: AccountTabProps) {
             <SettingsValueText>{company?.name || 'Not assigned'}</SettingsValueText>
           </SettingsRow>
         </SettingsCard>
-        <p role="alert" className="text-sm text-danger empty:hidden">
-          {pictureButtons.error}
-        </p>
+        <FailureLine>{pictureButtons.error}</FailureLine>
       </SettingsSection>
       <SettingsSection title="Language and time">
         <SettingsCard>

@@ -16,6 +16,7 @@ import {
   SettingsSectionStack,
   SettingsSegmentedTabs,
 } from '@/ui/settings-rows'
+import { FailureLine } from '@/ui/states'
 import { LoadingTab } from '../tab-states'
 
 export const McpTab = () => (
@@ -240,9 +241,7 @@ function ConnectedAppsSection() {
           ))
         )}
       </SettingsCard>
-      <p role="alert" className="text-sm text-danger empty:hidden">
-        {disconnect.error?.message}
-      </p>
+      <FailureLine>{disconnect.error?.message}</FailureLine>
     </SettingsSection>
   )
 }
