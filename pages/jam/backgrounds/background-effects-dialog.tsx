@@ -61,11 +61,6 @@ function Choices() {
     isChosen: backgroundSelectionKey(own) === chosen,
     onClick: () => setSelection(own),
   })
-  const upload = async (file: File | undefined) => {
-    if (!file) return
-    const { id } = await addCustomImage(file)
-    setSelection({ kind: 'custom', imageId: id })
-  }
   return (
     <div className="grid gap-6 md:grid-cols-[1fr_18rem]">
       <div className="flex min-w-0 flex-col gap-5 max-md:order-2">
@@ -97,7 +92,7 @@ function Choices() {
           onChange={(event) => {
             const [file] = event.target.files ?? []
             event.target.value = ''
-            void upload(file)
+            if (file) void addCustomImage(file)
           }}
         />
         {backgroundPresetGroups.map(({ id, label, presets }) => (

@@ -26,7 +26,8 @@ interface BackgroundEffects {
   error: string | null
   localVideoTrack: LocalVideoTrack | undefined
   customImages: readonly CustomBackgroundImage[]
-  addCustomImage: (file: File) => Promise<CustomBackgroundImage>
+  /** Keeps the user's own picture, and chooses it. */
+  addCustomImage: (file: File) => Promise<void>
 }
 
 const BackgroundEffectsContext = createContext<BackgroundEffects | null>(null)
@@ -53,11 +54,14 @@ export function JamBackgroundEffectsProvider({ children }: { children: ReactNode
     saveBackgroundSelection(selection)
     select(selection)
   }, [])
-  const addCustomImage = useCallback(async (file: File) => {
-    const image = await addCustomBackgroundImage(file)
-    setCustomImages((images) => [...images, image])
-    return image
-  }, [])
+  const addCustomImage = useCallback(
+    async (file: File) => {
+      const image = await addCustomBackgroundImage(file)
+      setCustomImages((images) => [...images, image])
+      setSelection({ kind: 'custom', imageId: image.id })
+    },
+    [setSelection],
+  )
 
   const value = useMemo<BackgroundEffects>(
     () => ({

@@ -100,10 +100,7 @@ export function useCallRemote(onLeave: (() => void) | undefined): PipDomHandlers
       },
       onSendReaction: (emoji) => latest().reactions.sendReaction(emoji),
       onSetBgSelection: (selection) => latest().backgrounds.setSelection(selection),
-      onUploadBgImage: (file) => {
-        const { addCustomImage, setSelection } = latest().backgrounds
-        change(addCustomImage(file).then(({ id }) => setSelection({ kind: 'custom', imageId: id })))
-      },
+      onUploadBgImage: (file) => change(latest().backgrounds.addCustomImage(file)),
       onLeave: () => latest().onLeave?.(),
     }
   }, [latest])
