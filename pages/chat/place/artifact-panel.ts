@@ -280,7 +280,7 @@ export function openPullRequestArtifact(
 }
 
 /** Renames a tab of that type, if there is one. */
-function retitle(id: string, type: string, title: string, lastUpdateTime?: number): void {
+export function retitle(id: string, type: string, title: string, lastUpdateTime?: number): void {
   const name = title.trim()
   const known = ArtifactPanelStore.getState().artifacts.get(id)
   if (!name || known?.type !== type || known.title === name) return

@@ -2,34 +2,29 @@
 import { type Artifact, ARTIFACT_TYPES } from '@/core/artifacts'
 import { outdateFlow } from '@/core/data/shared-lists'
 import type { FlowResult } from '../engine/steps/flow-results'
-import { artifactIdOf, ArtifactPanelStore } from './artifact-panel'
+import { artifactIdOf, ArtifactPanelStore, retitle } from './artifact-panel'
 import { rememberFlowName } from './flow-names'
 
 export const flowArtifactId = (flowId: string): string => artifactIdOf('flow', flowId)
 
 /** The panel loads the flow itself, anew whenever the time changes. */
-const flowArtifactFor = (
-  flowId: string,
-  { title = 'Flow', lastUpdateTime = Date.now() }: { title?: string; lastUpdateTime?: number } = {},
-): Artifact => ({
-  id: flowArtifactId(flowId.trim()),
+const flowArtifactFor = (flowId: string, title = 'Flow'): Artifact => ({
+  id: flowArtifactId(flowId),
   identifier: 'flow',
   type: ARTIFACT_TYPES.FLOW,
   title,
   content: '',
-  flowId: flowId.trim(),
-  lastUpdateTime,
+  flowId,
+  lastUpdateTime: Date.now(),
 })
 
-const openFlowTab = (flowId: string): Artifact | undefined => {
-  const tab = ArtifactPanelStore.getState().artifacts.get(flowArtifactId(flowId.trim()))
-  return tab?.type === ARTIFACT_TYPES.FLOW ? tab : undefined
-}
+const openFlowTab = (flowId: string): Artifact | undefined =>
+  ArtifactPanelStore.getState().artifacts.get(flowArtifactId(flowId.trim()))
 
-export const openFlowArtifact = (flowId: string, title?: string, options?: { isAsked?: boolean }): void => {
-  if (!flowId.trim()) return
-  const shownTitle = title?.trim() || openFlowTab(flowId)?.title
-  const artifact = flowArtifactFor(flowId, { ...(shownTitle && { title: shownTitle }) })
+export const openFlowArtifact = (id: string, title?: string, options?: { isAsked?: boolean }): void => {
+  const flowId = id.trim()
+  if (!flowId) return
+  const artifact = flowArtifactFor(flowId, title?.trim() || openFlowTab(flowId)?.title)
   const { setArtifact, openArtifact } = ArtifactPanelStore.getState()
   setArtifact(artifact, { fromUser: true })
   openArtifact(artifact.id, options)
@@ -48,9 +43,5 @@ export const showAppliedFlow = ({ flowId, flowName }: FlowResult): void => {
   void outdateFlow(flowId)
 }
 
-export const setFlowArtifactTitle = (flowId: string, title: string): void => {
-  const tab = openFlowTab(flowId)
-  const newTitle = title.trim()
-  if (tab && newTitle && tab.title !== newTitle)
-    ArtifactPanelStore.getState().setArtifact({ ...tab, title: newTitle })
-}
+export const setFlowArtifactTitle = (flowId: string, title: string): void =>
+  retitle(flowArtifactId(flowId.trim()), ARTIFACT_TYPES.FLOW, title)
