@@ -5,8 +5,7 @@ import { conversationWidthClass } from '@/ui/page-layout'
 const HEIGHT_VARIABLE = '--chat-composer-dock-height'
 
 interface ChatComposerDockProps {
-  /** Beside a page, where there is less room. */
-  isPanel?: boolean
+  contentClassName?: string | undefined
   children: ReactNode
 }
 
@@ -14,7 +13,7 @@ interface ChatComposerDockProps {
  * Holds the composer over the end of the conversation, with the edges of its messages. The nearest element with
  * `data-chat-composer-root` learns how high the dock is, so that no message stays hidden under it.
  */
-export function ChatComposerDock({ isPanel = false, children }: ChatComposerDockProps) {
+export function ChatComposerDock({ contentClassName, children }: ChatComposerDockProps) {
   const dock = useRef<HTMLDivElement>(null)
   useLayoutEffect(() => {
     const element = dock.current!
@@ -33,7 +32,7 @@ export function ChatComposerDock({ isPanel = false, children }: ChatComposerDock
   return (
     <div ref={dock} className="pointer-events-none absolute inset-x-0 bottom-0 z-10">
       <div className="h-20 bg-linear-to-t from-surface-main from-20% via-surface-main/80 via-45% to-transparent" />
-      <div className={cn('pointer-events-auto bg-surface-main', isPanel ? 'pb-3' : 'pb-4')}>
+      <div className={cn('pointer-events-auto bg-surface-main pb-4', contentClassName)}>
         <div className={cn(conversationWidthClass, 'flex flex-col gap-1.5 px-6')}>{children}</div>
       </div>
     </div>

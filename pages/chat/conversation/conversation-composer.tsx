@@ -259,7 +259,7 @@ export function ConversationComposer({
     setIsStopping(false)
   }
   return (
-    <ChatComposerDock isPanel={isPanel}>
+    <ChatComposerDock contentClassName={isPanel ? 'pb-3' : undefined}>
       {isAmongPeople && <TypingIndicator userIds={typingUserIds} orgUsers={orgUsers} />}
       <QueuedMessagesPanel
         turns={queuedTurns}
