@@ -1,5 +1,5 @@
 /** What the agent of a schedule's run says and does while somebody looks, as the frames of its session tell it. */
-import { useEffect, useState, useSyncExternalStore } from 'react'
+import { useState, useSyncExternalStore } from 'react'
 import { isPendingReply } from '@/chat/engine/message/message-status'
 import type { AgentTraceStep, ChatMessage } from '@/chat/engine/message/chat-message'
 import {
@@ -7,13 +7,16 @@ import {
   upsertStreamingText,
   upsertStreamingTrace,
 } from '@/chat/engine/rows/row-changes'
-import { createProgressBuffer } from '@/chat/engine/progress-buffer'
+import type { ProgressBufferOptions } from '@/chat/engine/progress-buffer'
 import { normalizeProgressEvent, progressEventFromContent } from '@/chat/engine/rows/stream-events'
 import { parseTraceSteps } from '@/chat/engine/rows/trace-steps'
 import { useChatSession } from '@/chat/engine/use-chat-session'
+import { useStreamProgressBuffer } from '@/chat/engine/use-stream-progress-buffer'
 import { isRecord } from '@/core/json-record'
 import { Subscribable } from '@/core/stores/subscribable'
 import { useLatest } from '@/core/use-latest'
+
+type ProgressBuffer = ReturnType<typeof useStreamProgressBuffer>
 
 const WORKER = { workerId: 'schedule-run', workerName: 'Schedule' }
 
@@ -31,11 +34,6 @@ const textOfRun = (messages: readonly ChatMessage[]): string =>
 class RunStream extends Subscribable {
   private messages: ChatMessage[] = []
   private isFinished = false
-  private readonly buffer = createProgressBuffer(() => ({
-    setMessages: this.change,
-    progressOpts: WORKER,
-    onAfterFlush: ({ type }) => type === 'done' && this.finish(),
-  }))
 
   /**
    * The end is told in several ways, and often in all of them: it counts once. `onFinished` answers whether the run has
@@ -52,6 +50,14 @@ class RunStream extends Subscribable {
     this.tell()
   }
 
+  readonly bufferOptions: ProgressBufferOptions = {
+    setMessages: this.change,
+    progressOpts: WORKER,
+    onAfterFlush: ({ type }) => {
+      if (type === 'done') this.finish()
+    },
+  }
+
   private finish(): void {
     if (this.isFinished) return
     this.isFinished = true
@@ -60,34 +66,33 @@ class RunStream extends Subscribable {
     })
   }
 
-  /** What waits is applied before any other change. */
-  flush = (): void => this.buffer.flushBuffer()
-
-  take(frame: unknown): void {
+  /** What waits in the buffer is applied before any other change. */
+  take(frame: unknown, { enqueueProgressEvent, flushBuffer }: ProgressBuffer): void {
     if (!isRecord(frame)) return
     const { type, content, status, message_id: messageId } = frame
     if (typeof messageId === 'string' && type === 'stream_snapshot') {
-      this.flush()
+      flushBuffer()
       const text = typeof content === 'string' ? content : ''
       this.change((messages) => upsertStreamingText(messages, messageId, text, WORKER))
     } else if (typeof messageId === 'string' && type === 'stream_trace_snapshot') {
-      this.flush()
+      flushBuffer()
       const trace = parseTraceSteps(frame.trace)
       if (trace.length > 0)
         this.change((messages) => upsertStreamingTrace(messages, messageId, trace, WORKER))
     } else if (typeof messageId === 'string' && type === 'message_status' && typeof status === 'string') {
-      this.flush()
+      flushBuffer()
       if (status === 'done' || status === 'stopped') this.finish()
     } else {
       const event = normalizeProgressEvent(frame) ?? progressEventFromContent(frame)
-      if (event) this.buffer.enqueueProgressEvent(event)
-      else if (frame.role === 'assistant' && typeof content === 'string')
+      if (event) enqueueProgressEvent(event)
+      else if (frame.role === 'assistant' && typeof content === 'string') {
+        flushBuffer()
         this.takeReply(frame, content.trim())
+      }
     }
   }
 
   private takeReply({ id, message_id }: Record<string, unknown>, text: string): void {
-    this.flush()
     if (!text || isPendingReply(text)) return
     const reply = [id, message_id].find((known) => typeof known === 'string')
     if (reply) this.change((messages) => settleStreamedMessage(messages, reply, text))
@@ -100,7 +105,9 @@ export function useScheduleRunStream(sessionKey: string | null, onRunFinished: (
   const latest = useLatest(onRunFinished)
   const [stream] = useState(() => new RunStream(() => latest()()))
   const messages = useSyncExternalStore(stream.subscribe, stream.getMessages)
-  useEffect(() => stream.flush, [stream])
-  const { reconnectEpoch } = useChatSession(sessionKey, { onMessage: (_text, frame) => stream.take(frame) })
+  const buffer = useStreamProgressBuffer(stream.bufferOptions)
+  const { reconnectEpoch } = useChatSession(sessionKey, {
+    onMessage: (_text, frame) => stream.take(frame, buffer),
+  })
   return { trace: traceOfRun(messages), content: textOfRun(messages), reconnectEpoch }
 }
