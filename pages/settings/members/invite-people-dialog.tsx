@@ -4,7 +4,7 @@ import { EmailRows } from '@/auth/email-rows'
 import { emailsIn, useInviting } from '@/auth/use-inviting'
 import { trackEvent } from '@/core/analytics'
 import { type CreatedInvite, orgsApi } from '@/core/endpoints/organisation'
-import { messageOf } from '@/core/message-of'
+import { useCachedMutation } from '@/core/query/use-cached-mutation'
 import { Button } from '@/ui/button'
 import { CopyButton } from '@/ui/copy-snippet'
 import { Dialog } from '@/ui/dialog'
@@ -39,36 +39,23 @@ interface InviteFormProps {
 
 function InviteForm({ onCreated, onFailed, onClose }: InviteFormProps) {
   const [emails, setEmails] = useState([''])
-  const [isBusy, setIsBusy] = useState(false)
-  const [error, setError] = useState<string>()
   const invite = useInviting()
-
+  const { isPending, failure, mutate } = useCachedMutation({
+    mutationFn: (create: () => Promise<readonly CreatedInvite[]>) => create(),
+    onSuccess: onCreated,
+    unexplained: 'Failed to create invite link',
+  })
   const send = async () => {
     const addresses = [...new Set(emails.flatMap(emailsIn))]
-    if (addresses.length === 0) {
-      setError('Please enter at least one valid email address')
-      return
-    }
-    setIsBusy(true)
-    setError(undefined)
+    if (addresses.length === 0) throw new Error('Please enter at least one valid email address')
     try {
-      onCreated(await invite(addresses))
-    } catch {
-      setError('Failed to create invites. Please try again.')
+      return await invite(addresses)
+    } catch (cause) {
       onFailed()
-      setIsBusy(false)
+      throw new Error('Failed to create invites. Please try again.', { cause })
     }
   }
-  const createLink = async () => {
-    setIsBusy(true)
-    setError(undefined)
-    try {
-      onCreated([await orgsApi.createInvite()])
-    } catch (failure) {
-      setError(messageOf(failure, 'Failed to create invite link'))
-      setIsBusy(false)
-    }
-  }
+  const createLink = async () => [await orgsApi.createInvite()]
 
   return (
     <FormDialog
@@ -77,9 +64,9 @@ function InviteForm({ onCreated, onFailed, onClose }: InviteFormProps) {
       description="Enter email addresses to invite people to your workspace."
       submitLabel="Send invites"
       busyLabel="Sending..."
-      isBusy={isBusy}
-      error={error}
-      onSubmit={() => void send()}
+      isBusy={isPending}
+      error={failure}
+      onSubmit={() => mutate(send)}
       onClose={onClose}
     >
       <div className="flex flex-col gap-2">
@@ -90,7 +77,7 @@ function InviteForm({ onCreated, onFailed, onClose }: InviteFormProps) {
         title="Invite with a link"
         text="Share it anywhere, no email needed."
         action={
-          <Button disabled={isBusy} onClick={() => void createLink()}>
+          <Button disabled={isPending} onClick={() => mutate(createLink)}>
             Create link
           </Button>
         }

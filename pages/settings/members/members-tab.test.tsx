@@ -93,7 +93,7 @@ it('invites nobody twice when an earlier attempt broke off in the middle', async
   press('Invite people')
   type('Email address 1', 'nobody')
   press('Send invites')
-  screen.getByText('Please enter at least one valid email address')
+  await screen.findByText('Please enter at least one valid email address')
   type('Email address 1', ' one@x.example ')
   press('Add another email')
   fireEvent.change(screen.getByLabelText('Email address 2'), { target: { value: 'two@x.example' } })
