@@ -1,6 +1,6 @@
 import { describe, expect, it } from 'vitest'
 import type { FlowEdge, FlowGraph, FlowNode } from '@/core/flow-graph'
-import { emptyFlowGraph } from '../builder/stored-graph'
+import { emptyFlowGraph, openGraph } from '../builder/stored-graph'
 import { graphOf, routerConfig, step } from '../graph/testing'
 import type { NodeRunStatus } from '../runs/node-run-status'
 import type { LayoutDirection } from './canvas-sizes'
@@ -32,13 +32,14 @@ describe('a flow', () => {
     expect(edges).toEqual([])
   })
 
-  it('shows without names and labels that are no texts', () => {
+  it('shows by their kinds the steps whose names are no texts, and no label that is none', () => {
     const odd = (name: unknown, type?: string) => ({ ...step(`${type}`, type), name }) as FlowNode
-    const { nodes, edges } = draw({
+    const stored = {
       ...graphOf([], odd(undefined, 'TRIGGER'), odd({ en: 'A' }, 'AI')),
       edges: [{ from: 'TRIGGER', to: 'AI', label: { en: 'B' } } as unknown as FlowEdge],
-    })
-    expect(nodes.map(({ data }) => data.label)).toEqual(['Manual trigger', ''])
+    }
+    const { nodes, edges } = draw(openGraph(stored))
+    expect(nodes.map(({ data }) => data.label)).toEqual(['Manual trigger', 'Run Agent'])
     expect(edges[0]!.label).toBeUndefined()
   })
 

@@ -4,7 +4,6 @@ import type { FlowTriggerProvider } from '@/core/endpoints/flows'
 import type { FlowEdge, FlowGraph, FlowNode, FlowTriggerConfig } from '@/core/flow-graph'
 import { groupBy } from '@/core/group-by'
 import { actionRefOf } from '../graph/read-graph'
-import { textOf } from '../inputs/json-text'
 import type { NodeRunStatus } from '../runs/node-run-status'
 import {
   edgeDisplayLabel,
@@ -308,7 +307,7 @@ interface Surroundings {
 }
 
 function triggerCard(node: FlowNode, config: FlowTriggerConfig, { providers, triggers }: Surroundings) {
-  const name = textOf(node.name)
+  const { name } = node
   const { provider, name: event } = config.trigger_ref ?? {}
   const app = providers.get(provider ?? '')
   const { type, title, subtitle } = describeTrigger(config, {
@@ -352,7 +351,7 @@ export function layoutFlowGraph(
       data: {
         nodeId: node.id,
         kind: node.type,
-        label: textOf(node.name),
+        label: node.name,
         ...statuses.get(node.id),
         invalid: !isTrigger(node) && issues.has(node.id),
         suppressAppend: joined.has(node.id),

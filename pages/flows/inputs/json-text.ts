@@ -6,9 +6,6 @@ function hasLongNumber(json: string): boolean {
   return numbers.some((digits) => !Number.isSafeInteger(Number(digits)))
 }
 
-/** A setting that holds something else than text was written by an agent, or long ago. */
-export const textOf = (value: unknown): string => (typeof value === 'string' ? value : '')
-
 /** The value that a text is the JSON of; else the text, also where a value would lose digits. */
 export function readJson(text: string): unknown {
   try {
@@ -20,7 +17,7 @@ export function readJson(text: string): unknown {
   }
 }
 
-/** A text as it is, nothing as an empty text, any other value as JSON. */
+/** A text as it is, nothing as an empty text, any other value as JSON: an agent may have written a setting, or an older version. */
 export const writeText = (value: unknown, indent?: number): string =>
   typeof value === 'string'
     ? value

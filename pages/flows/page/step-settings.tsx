@@ -8,7 +8,6 @@ import { validateFlowNode } from '../builder/check-graph'
 import { useFlowBuilderStore } from '../builder/flow-store'
 import { deleteStep, focusStep } from '../diagram/canvas-keys'
 import { findNode } from '../graph/read-graph'
-import { textOf } from '../inputs/json-text'
 import { StepPanel } from '../panels/step-panels'
 import { PanelHint } from '../runs/step-rows'
 import { flowNodeStyle, flowNodeTypeLabel, isTrigger } from '../steps/step-kinds'
@@ -24,7 +23,7 @@ function FlowStepHeader({ node: { id, type, name } }: { node: FlowNode }) {
       <div className="min-w-0 flex-1">
         <input
           aria-label="Step name"
-          value={textOf(name)}
+          value={name}
           onChange={({ target }) => rename(id, target.value)}
           className="-mx-1 w-full truncate rounded-md bg-transparent px-1 text-md font-semibold hover:bg-hover"
         />

@@ -1,4 +1,4 @@
-import { textOf } from '../inputs/json-text'
+import { writeText } from '../inputs/json-text'
 import { SchemaFieldsView } from '../inputs/schema-fields-view'
 import { FREE_OUTPUT } from '../steps/kinds/code'
 import { FlowCodeEditor } from './flow-code-editor'
@@ -16,7 +16,11 @@ export function CodeConfigPanel({ node }: StepPanelProps) {
       </PanelNote>
       <div className="flex min-w-0 flex-col gap-1.5">
         <p className="text-sm font-medium">JavaScript</p>
-        <FlowCodeEditor nodeId={node.id} value={textOf(config.code)} onChange={(code) => change({ code })} />
+        <FlowCodeEditor
+          nodeId={node.id}
+          value={writeText(config.code)}
+          onChange={(code) => change({ code })}
+        />
         <PanelNote>
           Prefer <Code>{'function code(input) { ... }'}</Code>. No network, filesystem, or{' '}
           <Code>require</Code>.

@@ -1,7 +1,7 @@
 import { Field } from '@/ui/field'
 import { NumberInput } from '@/ui/number-input'
 import { Select, SelectItems } from '@/ui/select'
-import { textOf } from '../inputs/json-text'
+import { writeText } from '../inputs/json-text'
 import { TemplateInput } from '../inputs/template-input'
 import { delayOf } from '../steps/kinds/delay'
 import { isTemplate } from '../variables/template-text'
@@ -42,7 +42,7 @@ export function DelayConfigPanel({ node }: StepPanelProps) {
           )}
         </Field>
         <Field label="Unit">
-          <Select value={textOf(delay.unit) || 'seconds'} onValueChange={(unit) => change({ unit })}>
+          <Select value={writeText(delay.unit) || 'seconds'} onValueChange={(unit) => change({ unit })}>
             <SelectItems of={DELAY_UNITS} />
           </Select>
         </Field>

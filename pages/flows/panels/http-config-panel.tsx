@@ -4,7 +4,7 @@ import { Field } from '@/ui/field'
 import { IconButton } from '@/ui/icon-button'
 import { Input, TextArea } from '@/ui/input'
 import { Select, SelectItems } from '@/ui/select'
-import { readJson, textOf, writeText } from '../inputs/json-text'
+import { readJson, writeText } from '../inputs/json-text'
 import { TemplateInput } from '../inputs/template-input'
 import { useTypedText } from '../inputs/use-typed-text'
 import {
@@ -36,7 +36,7 @@ export function HttpConfigPanel({ node }: StepPanelProps) {
       <div className="flex gap-3">
         <Field label="Method" className="w-24 shrink-0">
           <Select
-            value={textOf(config.method).toUpperCase() || 'GET'}
+            value={writeText(config.method).toUpperCase() || 'GET'}
             onValueChange={(method) => change({ method })}
           >
             <SelectItems of={HTTP_METHODS} />

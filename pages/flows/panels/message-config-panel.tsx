@@ -10,7 +10,7 @@ import { Button } from '@/ui/button'
 import { Field } from '@/ui/field'
 import { Input } from '@/ui/input'
 import { Select, SelectItems } from '@/ui/select'
-import { textOf } from '../inputs/json-text'
+import { writeText } from '../inputs/json-text'
 import { destinationLabel } from '../steps/kinds/message'
 import { isTemplate } from '../variables/template-text'
 import {
@@ -43,7 +43,7 @@ const USUAL_DESTINATION = 'new_agent_session'
 
 export function MessageConfigPanel({ node }: StepPanelProps) {
   const [config, change] = useStepConfig(node)
-  const stored = textOf(config.destination) || USUAL_DESTINATION
+  const stored = writeText(config.destination) || USUAL_DESTINATION
   const destination = MESSAGE_DESTINATIONS.find(({ value }) => value === stored)
   const usual = MESSAGE_DESTINATIONS.find(({ value }) => value === USUAL_DESTINATION)
   return (
@@ -71,7 +71,7 @@ export function MessageConfigPanel({ node }: StepPanelProps) {
       />
       <Field label="Sender name">
         <Input
-          value={textOf(config.sender_name)}
+          value={writeText(config.sender_name)}
           maxLength={80}
           placeholder="Flow"
           onChange={({ target }) => change({ sender_name: target.value })}
@@ -79,8 +79,8 @@ export function MessageConfigPanel({ node }: StepPanelProps) {
       </Field>
       <WebhookAvatarField
         id={`msg-sender-icon-${node.id}`}
-        iconEmoji={textOf(config.icon_emoji)}
-        iconUrl={textOf(config.icon_url)}
+        iconEmoji={writeText(config.icon_emoji)}
+        iconUrl={writeText(config.icon_url)}
         onChange={(avatar) => change({ ...avatar })}
         help="Pick an emoji or paste an image link. Shown next to the message."
       />
@@ -162,7 +162,7 @@ function DmTarget({ node }: StepPanelProps) {
       <SearchableCombobox
         label="DM"
         items={dms.map(dmItem)}
-        value={textOf(config.dm_id)}
+        value={writeText(config.dm_id)}
         onChange={(dm_id) => change({ dm_id })}
         loading={isLoading}
         placeholder="Search DMs…"
@@ -186,7 +186,7 @@ function ChannelTarget({ node }: StepPanelProps) {
       <SearchableCombobox
         label="Channel"
         items={topics.map(topicItem)}
-        value={textOf(config.topic_id)}
+        value={writeText(config.topic_id)}
         onChange={(topic_id) => change({ topic_id })}
         loading={isLoading}
         placeholder="Search channels…"
@@ -217,7 +217,7 @@ function ThreadTarget({ node }: StepPanelProps) {
 /** Threads are found by their project; that of a stored one has to be asked for. */
 function ThreadPicker({ node }: StepPanelProps) {
   const [config, change] = useStepConfig(node)
-  const threadId = textOf(config.thread_id)
+  const threadId = writeText(config.thread_id)
   const pick = (thread_id: string) => change({ thread_id, session_id: '' })
   const [chosenId, setChosenId] = useState('')
   const projects = useProjectItems()
@@ -279,14 +279,14 @@ function NewThreadTarget({ node }: StepPanelProps) {
       >
         <SearchableCombobox
           label="Project"
-          value={textOf(config.project_id)}
+          value={writeText(config.project_id)}
           onChange={(project_id) => change({ project_id })}
           {...projects}
         />
       </Target>
       <Field label="Thread title (optional)">
         <Input
-          value={textOf(config.title)}
+          value={writeText(config.title)}
           placeholder="New agent"
           onChange={({ target }) => change({ title: target.value })}
         />

@@ -5,7 +5,7 @@ import { Button } from '@/ui/button'
 import { IconButton } from '@/ui/icon-button'
 import { Input } from '@/ui/input'
 import { Select, SelectItems } from '@/ui/select'
-import { textOf, writeText } from '../inputs/json-text'
+import { writeText } from '../inputs/json-text'
 import { TemplateInput } from '../inputs/template-input'
 import { routerCases } from '../steps/kinds/router'
 import {
@@ -56,7 +56,7 @@ export function RouterConfigPanel({ node }: StepPanelProps) {
             <div className="flex items-center gap-1">
               <div className="min-w-0 flex-1">
                 <BranchNameInput
-                  value={textOf(branch.name)}
+                  value={writeText(branch.name)}
                   placeholder={`Branch ${place + 1}`}
                   onCommit={(name) => changeCase(place, { name })}
                 />
@@ -73,7 +73,7 @@ export function RouterConfigPanel({ node }: StepPanelProps) {
               <div className="w-28 shrink-0">
                 <Select
                   label="Operator"
-                  value={textOf(branch.operator) || '=='}
+                  value={writeText(branch.operator) || '=='}
                   onValueChange={(operator) => changeCase(place, { operator })}
                 >
                   <SelectItems of={ROUTER_OPERATORS} />

@@ -1,6 +1,6 @@
 import { Field } from '@/ui/field'
 import { Input } from '@/ui/input'
-import { textOf } from '../inputs/json-text'
+import { writeText } from '../inputs/json-text'
 import {
   Code,
   PanelForm,
@@ -29,7 +29,7 @@ export function StoreConfigPanel({ node }: StepPanelProps) {
         }
       >
         <Input
-          value={textOf(config.key)}
+          value={writeText(config.key)}
           onChange={({ target }) => change({ key: target.value })}
           placeholder="my_key"
           spellCheck={false}

@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import { useWorkspaceQuery } from '@/core/data/workspace-query'
-import { textOf } from '../inputs/json-text'
+import { writeText } from '../inputs/json-text'
 import { flowApi, type FlowRecord } from '@/core/endpoints/flows'
 import { isRecord, textValue } from '@/core/json-record'
 import { queryKeys } from '@/core/query/query-keys'
@@ -32,7 +32,7 @@ export function SubFlowConfigPanel({ node }: StepPanelProps) {
     .filter(({ id }) => id !== flowId)
     .map((flow) => ({ id: flow.id, label: labelOf(flow) }))
     .toSorted((one, other) => one.label.localeCompare(other.label))
-  const chosenId = textOf(config.flow_id)
+  const chosenId = writeText(config.flow_id)
   const isMissing = !isLoading && chosenId !== '' && !flows.some(({ id }) => id === chosenId)
   return (
     <PanelForm>

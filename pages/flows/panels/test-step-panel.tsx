@@ -10,7 +10,7 @@ import { Field } from '@/ui/field'
 import { TextArea } from '@/ui/input'
 import { FailureLine } from '@/ui/states'
 import { useFlowBuilderStore } from '../builder/flow-store'
-import { textOf } from '../inputs/json-text'
+import { writeText } from '../inputs/json-text'
 import { inputUsesVariables } from '../steps/step-kind'
 
 const OUTPUT_SOURCE_TEXTS = {
@@ -46,9 +46,9 @@ export function TestStepPanel({ node, config, source, inputSchema, opaque }: Tes
   const [mistake, setMistake] = useState<string>()
   const { action_ref, connection_id, input } = config
   const [provider, name] = isRecord(action_ref)
-    ? [textOf(action_ref.provider), textOf(action_ref.name)]
+    ? [writeText(action_ref.provider), writeText(action_ref.name)]
     : ['', '']
-  const connectionId = textOf(connection_id)
+  const connectionId = writeText(connection_id)
   const needsValues = inputUsesVariables(input)
 
   const test = useCachedMutation<TestStepResult | undefined, Try>({

@@ -1,7 +1,7 @@
 import { Field } from '@/ui/field'
 import { NumberInput } from '@/ui/number-input'
 import { Select, SelectItems } from '@/ui/select'
-import { textOf } from '../inputs/json-text'
+import { writeText } from '../inputs/json-text'
 import {
   Code,
   numberOf,
@@ -58,7 +58,7 @@ export function WebSearchConfigPanel({ node }: StepPanelProps) {
         </Field>
         <Field label="Category">
           <Select
-            value={textOf(config.category) || 'general'}
+            value={writeText(config.category) || 'general'}
             onValueChange={(category) => change({ category })}
           >
             <SelectItems of={WEB_SEARCH_CATEGORIES} />
