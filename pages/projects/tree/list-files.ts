@@ -56,23 +56,12 @@ export type Listing =
   /** Nothing is to be listed yet. */
   | 'none'
 
-const isGitDesktop = ({ isGitProject, isDesktop }: FilesInView): boolean => isGitProject && isDesktop
-
-const canListHere = (view: FilesInView): boolean =>
-  isGitDesktop(view) &&
-  Boolean(view.workspaceId) &&
-  canListLocalProjectFiles() &&
-  !(view.sessionId && isCloudAgentType(view.agentType))
-
-const isMainListedHere = (view: FilesInView): boolean =>
-  isGitDesktop(view) &&
-  Boolean(view.workspaceId) &&
-  canListLocalProjectFiles() &&
-  isLocalFileSource(projectFileSource({ ...view, isDesktop: isGitDesktop(view) }))
-
 /** Whether the files come from the disk of this computer. */
-export const isListedHere = (view: FilesInView): boolean =>
-  view.sessionId ? canListHere(view) : isMainListedHere(view)
+export function isListedHere(view: FilesInView): boolean {
+  const hasCopies = view.isGitProject && view.isDesktop && Boolean(view.workspaceId)
+  if (!hasCopies || !canListLocalProjectFiles()) return false
+  return view.sessionId ? !isCloudAgentType(view.agentType) : isLocalFileSource(projectFileSource(view))
+}
 
 /** Whether a folder's content is fetched when it is opened; other trees come whole. */
 export const isListedByFolder = (view: FilesInView): boolean => view.isGitProject && !isListedHere(view)
@@ -123,7 +112,7 @@ async function listWorktree(view: FilesInView, options: ListOptions): Promise<Li
   const { shown, isSilent, isCurrent } = options
   const sessionId = view.sessionId!
   const workspaceId = view.workspaceId ?? ''
-  const canListLocal = canListHere(view)
+  const canListLocal = isListedHere(view)
   if (isLocalWorktreeUnlistable({ agentType, canListLocal })) return { error: DESKTOP_WORKTREE_NOTICE }
   const attempts = worktreeLookupAttempts({ agentType, canListLocal })
 
@@ -172,7 +161,7 @@ const wholeTree = (nodes: readonly ProjectTreeNode[]): ProjectTreeNode[] =>
 
 async function listMainTree(view: FilesInView, { shown, isSilent }: ListOptions): Promise<Listing> {
   const { projectId, workspaceId, isGitProject } = view
-  if (isMainListedHere(view)) {
+  if (isListedHere(view)) {
     const listing = await listLocalProjectFiles({ workspaceId: workspaceId!, projectId })
     if (listing?.ok) return { tree: listing.tree, statuses: {}, isLocalReady: true }
   }

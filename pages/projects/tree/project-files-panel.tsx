@@ -114,12 +114,11 @@ export function ProjectFilesPanel({ project }: { project: Project }) {
   const { tree, statuses, isLoading, loadError } = useSyncExternalStore(files.subscribe, files.getState)
   useEffect(() => () => files.stop(), [files])
 
-  const source = projectFileSource({ ...view, isDesktop: isDesktopGit })
   const inputs = [
     projectId,
     workspaceId,
     provisioningStatus,
-    source,
+    projectFileSource(view),
     sessionId,
     worktreeAgentType,
     canListLocalProjectFiles(),
