@@ -53,6 +53,14 @@ it('leaves the page its room when it opens the sidebar in a slim window', async 
   expect(await edges()).toEqual([72, 500])
   await sidebar(page).getByTitle('launch', { exact: true }).click()
   await page.getByRole('button', { name: 'Expand sidebar' }).waitFor()
+
+  // A new channel is named in the sidebar, over the home page.
+  await page.goto('/getting-started')
+  await page.getByRole('button', { name: 'Create channel' }).click()
+  await page.getByRole('textbox', { name: 'New channel name' }).fill('slim')
+  await page.keyboard.press('Enter')
+  await page.getByRole('heading', { name: 'slim' }).waitFor()
+  await page.getByRole('button', { name: 'Expand sidebar' }).waitFor()
 })
 
 it('goes back and forward among its own pages, and lists the latest', async () => {

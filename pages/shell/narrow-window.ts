@@ -4,6 +4,7 @@ import { useBrowserPanelStore } from '@/core/browser-panel'
 import { isDesktopApp } from '@/core/desktop/bridge'
 import { useMatches } from '@/core/use-matches'
 import { useLayoutStore, useRightPanelStore } from '@/workspace/layout-store'
+import { actionState } from './action-state'
 import { useSidebarStore } from './sidebar-width'
 
 const NARROW = '(max-width: 1099px)'
@@ -44,8 +45,9 @@ function useSidebarGivesWay(): void {
     setState({ isCollapsed: true })
     return () => setState({ isCollapsed: false })
   }, [givesWay])
-  // Opened there, it has led to a page.
+  // Opened there, it has led to a page. What a new channel is called is asked for in it, wherever that was wished for.
   useEffect(() => {
-    if (isSlim && pathname) useSidebarStore.setState({ isCollapsed: true })
+    const isAsking = actionState.getState().newTopicField !== null
+    if (isSlim && pathname && !isAsking) useSidebarStore.setState({ isCollapsed: true })
   }, [isSlim, pathname])
 }
