@@ -43,7 +43,6 @@ export function ActionConfigPanel({ node }: StepPanelProps) {
           <TestStepPanel
             key={node.id}
             node={node}
-            config={config}
             source={schema?.output_source ?? action?.output_source}
             inputSchema={inputSchema}
             opaque={schema?.opaque ?? action?.opaque ?? false}

@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import { FlowApiError, flowApi, type TestStepResult, type TestStepRequest } from '@/core/endpoints/flows'
 import type { FlowActionSchema, FlowNode } from '@/core/flow-graph'
-import { isRecord, type JsonRecord } from '@/core/json-record'
+import { textValue } from '@/core/json-record'
 import { lookUp } from '@/core/look-up'
 import { messageOf } from '@/core/message-of'
 import { useCachedMutation } from '@/core/query/use-cached-mutation'
@@ -10,7 +10,7 @@ import { Field } from '@/ui/field'
 import { TextArea } from '@/ui/input'
 import { FailureLine } from '@/ui/states'
 import { useFlowBuilderStore } from '../builder/flow-store'
-import { writeText } from '../inputs/json-text'
+import { actionRefOf } from '../graph/read-graph'
 import { inputUsesVariables } from '../steps/step-kind'
 
 const OUTPUT_SOURCE_TEXTS = {
@@ -21,7 +21,6 @@ const OUTPUT_SOURCE_TEXTS = {
 
 interface TestStepPanelProps {
   node: FlowNode
-  config: JsonRecord
   source?: FlowActionSchema['output_source'] | null
   inputSchema: unknown
   opaque: boolean
@@ -39,16 +38,14 @@ const parse = (text: string): { value: unknown } | undefined => {
 }
 
 /** Runs a tool once, to see what it answers and to learn which fields later steps can read. */
-export function TestStepPanel({ node, config, source, inputSchema, opaque }: TestStepPanelProps) {
+export function TestStepPanel({ node, source, inputSchema, opaque }: TestStepPanelProps) {
   const flowId = useFlowBuilderStore((state) => state.flowId)
   const [values, setValues] = useState('')
   const [sample, setSample] = useState('')
   const [mistake, setMistake] = useState<string>()
-  const { action_ref, connection_id, input } = config
-  const [provider, name] = isRecord(action_ref)
-    ? [writeText(action_ref.provider), writeText(action_ref.name)]
-    : ['', '']
-  const connectionId = writeText(connection_id)
+  const { action_ref, connection_id, input } = node.config
+  const { provider = '', name = '' } = actionRefOf(node)
+  const connectionId = textValue(connection_id) ?? ''
   const needsValues = inputUsesVariables(input)
 
   const test = useCachedMutation<TestStepResult | undefined, Try>({

@@ -8,6 +8,7 @@ import {
   schemaProperties,
   schemaTypeOf,
 } from '../graph/schema-fields'
+import { writeText } from '../inputs/json-text'
 
 export interface TriggerInputField {
   name: string
@@ -54,7 +55,7 @@ function writeValue(field: TriggerInputField, value: unknown): string {
   if (kind === 'boolean') return String(value === true || value === 'true')
   if (kind === 'datetime' && typeof value === 'string') return toTimeField(value) || value
   if (kind === 'date' && typeof value === 'string') return value.slice(0, 10)
-  return typeof value === 'string' ? value : JSON.stringify(value, null, 2)
+  return writeText(value, 2)
 }
 
 export const writeTriggerInput = (fields: readonly TriggerInputField[], input: unknown): InputTexts =>
