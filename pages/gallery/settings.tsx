@@ -3,7 +3,7 @@ import { useState } from 'react'
 import { UsageBarChart } from '@/settings/usage/usage-bar-chart'
 import { formatTokenCount } from '@/settings/usage/usage-figures'
 import { Button } from '@/ui/button'
-import { CopyButton, CopySnippet } from '@/ui/copy-snippet'
+import { CopyButton, CopyIconButton, CopySnippet } from '@/ui/copy-snippet'
 import {
   SettingsCard,
   SettingsChip,
@@ -64,7 +64,7 @@ export function Settings() {
         <SettingsSaveBar status="saved" canSave={false} onSave={() => {}} />
         <SettingsSaveBar status="idle" canSave error="The name is taken." onSave={() => {}} />
       </Specimen>
-      <Specimen name="SettingsNotice, SettingsChip, CopySnippet, CopyButton">
+      <Specimen name="SettingsNotice, SettingsChip, CopySnippet, CopyButton, CopyIconButton">
         <div className="w-88">
           <SettingsNotice icon={<Link />} title="Invite with a link" text="Share it anywhere." />
         </div>
@@ -73,6 +73,7 @@ export function Settings() {
           <CopySnippet label="command" value="npm start" />
         </div>
         <CopyButton label="address" value="https://example.com/" />
+        <CopyIconButton label="Copy address" text={() => 'https://example.com/'} />
       </Specimen>
       <Specimen name="SettingsStatGrid, UsageBarChart">
         <div className="w-150">

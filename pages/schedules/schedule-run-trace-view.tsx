@@ -1,10 +1,9 @@
-import { Check, Copy } from 'lucide-react'
 import { type ReactNode } from 'react'
 import { isPendingReply } from '@/chat/engine/message/message-status'
 import { AgentStreamTree } from '@/chat/cards/agent-stream-tree'
 import { traceFromAgentRun } from '@/chat/cards/stored-run'
 import type { AgentTraceStep } from '@/chat/engine/message/chat-message'
-import { useCopied } from '@/ui/use-copied'
+import { CopyIconButton } from '@/ui/copy-snippet'
 import { useWorkspaceQuery } from '@/core/data/workspace-query'
 import { schedulesApi } from '@/core/endpoints/schedules'
 import { queryClient } from '@/core/query/query-cache'
@@ -12,7 +11,6 @@ import { queryKeys } from '@/core/query/query-keys'
 import type { ScheduleRun } from '@/core/records'
 import { useChange } from '@/core/use-change'
 import { cn } from '@/ui/cn'
-import { IconButton } from '@/ui/icon-button'
 import { Spinner } from '@/ui/spinner'
 import { FailureNote, LoadingNote } from '@/ui/states'
 import { useScheduleRunStream } from './run-stream'
@@ -113,7 +111,6 @@ export function ScheduleRunTraceView({
     works.find((work) => work?.text)?.text ||
     lastWords(trace) ||
     reason
-  const [isCopied, copy] = useCopied()
   return (
     <div className="flex flex-col gap-4">
       <p className="flex items-center gap-1.5 text-sm text-muted-foreground">
@@ -125,14 +122,12 @@ export function ScheduleRunTraceView({
           </>
         )}
         {showCopy && (
-          <IconButton
+          <CopyIconButton
             size="sm"
             label="Copy run JSON"
-            onClick={() => copy(JSON.stringify({ detail: data?.run ?? null, trace }, null, 2))}
+            text={() => JSON.stringify({ detail: data?.run ?? null, trace }, null, 2)}
             className="ml-auto"
-          >
-            {isCopied ? <Check /> : <Copy />}
-          </IconButton>
+          />
         )}
       </p>
       {isLoading && <LoadingNote>Loading run…</LoadingNote>}

@@ -1,9 +1,10 @@
 import { Check, Copy } from 'lucide-react'
 import type { ComponentProps } from 'react'
 import { Button } from './button'
+import { IconButton } from './icon-button'
 import { useCopied } from './use-copied'
 
-interface CopyButtonProps extends Pick<ComponentProps<typeof Button>, 'variant' | 'size'> {
+interface CopyButtonProps extends Pick<ComponentProps<typeof Button>, 'variant' | 'size' | 'className'> {
   value: string
   /** What is copied, for screen readers. */
   label: string
@@ -20,6 +21,22 @@ export function CopyButton({ value, label, ...look }: CopyButtonProps) {
     >
       {isCopied ? 'Copied' : 'Copy'}
     </Button>
+  )
+}
+
+interface CopyIconButtonProps extends Pick<
+  ComponentProps<typeof IconButton>,
+  'label' | 'size' | 'className'
+> {
+  text: () => string
+}
+
+export function CopyIconButton({ text, label, ...look }: CopyIconButtonProps) {
+  const [isCopied, copy] = useCopied()
+  return (
+    <IconButton {...look} label={label} tooltip={isCopied ? 'Copied' : label} onClick={() => copy(text())}>
+      {isCopied ? <Check className="text-success" /> : <Copy />}
+    </IconButton>
   )
 }
 

@@ -1,16 +1,14 @@
-import { Check, Copy, Minus, X } from 'lucide-react'
+import { Check, Minus, X } from 'lucide-react'
 import { capitalize } from '@/core/capitalize'
 import type { CanvasShareCreated, SnapshotCaptureEntry } from '@/core/endpoints/canvases'
-import { Button } from '@/ui/button'
 import { Field } from '@/ui/field'
 import { Input } from '@/ui/input'
-import { useCopied } from '@/ui/use-copied'
+import { CopyButton } from '@/ui/copy-snippet'
 import { formatShareTime } from './share-expiry'
 
 /** The one time that the new link shows. */
 export function CanvasShareResultView({ created }: { created: CanvasShareCreated }) {
   const { url, share, capture } = created
-  const [isCopied, copy] = useCopied()
   return (
     <>
       <Field
@@ -27,9 +25,7 @@ export function CanvasShareResultView({ created }: { created: CanvasShareCreated
               onFocus={({ target }) => target.select()}
             />
           </div>
-          <Button className="h-8" icon={isCopied ? <Check /> : <Copy />} onClick={() => copy(url)}>
-            {isCopied ? 'Copied' : 'Copy'}
-          </Button>
+          <CopyButton label="link" value={url} className="h-8" />
         </div>
       </Field>
       {capture?.length > 0 && <SnapshotCaptureList capture={capture} />}

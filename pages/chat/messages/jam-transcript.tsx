@@ -1,5 +1,5 @@
 /** What was said in a call. */
-import { Check, Copy, FileText, X } from 'lucide-react'
+import { FileText, X } from 'lucide-react'
 import { Dialog } from 'radix-ui'
 import { type ReactNode, useEffect, useState } from 'react'
 import { useWorkspaceQuery } from '@/core/data/workspace-query'
@@ -12,7 +12,7 @@ import { useDialogFocus } from '@/ui/dialog-focus'
 import { IconButton } from '@/ui/icon-button'
 import { Spinner } from '@/ui/spinner'
 import { Tooltip } from '@/ui/tooltip'
-import { useCopied } from '@/ui/use-copied'
+import { CopyIconButton } from '@/ui/copy-snippet'
 import { useDrawerTransition } from './use-drawer-transition'
 
 const speakerOf = ({ participant_name, participant_user_id }: JamTranscriptSegment): string =>
@@ -59,7 +59,6 @@ function JamTranscriptDrawer({ open, onClose, jamId }: JamTranscriptDrawerProps)
     retry: false,
   })
   const entries = transcript.data ?? NOTHING_SAID
-  const [isCopied, copy] = useCopied()
   // Also while a tooltip is open, which would take the key for itself.
   useEffect(() => {
     if (!open) return undefined
@@ -101,9 +100,7 @@ function JamTranscriptDrawer({ open, onClose, jamId }: JamTranscriptDrawerProps)
                 <Dialog.Title className="text-md font-semibold">Jam transcript</Dialog.Title>
                 <p className="text-muted-foreground">Full transcript of the jam conversation</p>
               </div>
-              <IconButton label="Copy transcript" onClick={() => copy(lines.join('\n'))}>
-                {isCopied ? <Check className="text-success" /> : <Copy />}
-              </IconButton>
+              <CopyIconButton label="Copy transcript" text={() => lines.join('\n')} />
               <IconButton label="Close transcript" tooltip="Close" onClick={onClose}>
                 <X />
               </IconButton>

@@ -1,4 +1,4 @@
-import { Check, Copy, Webhook } from 'lucide-react'
+import { Webhook } from 'lucide-react'
 import { useState } from 'react'
 import { errorStatus } from '@/core/api/errors'
 import { outdateFlow } from '@/core/data/shared-lists'
@@ -9,10 +9,9 @@ import { useCachedMutation } from '@/core/query/use-cached-mutation'
 import { useCachedQuery } from '@/core/query/use-cached-query'
 import { Button } from '@/ui/button'
 import { Field } from '@/ui/field'
-import { IconButton } from '@/ui/icon-button'
 import { Input } from '@/ui/input'
 import { FailureNote, LoadingNote } from '@/ui/states'
-import { useCopied } from '@/ui/use-copied'
+import { CopyIconButton } from '@/ui/copy-snippet'
 import { useFlowBuilderStore } from '../builder/flow-store'
 import { Code, PanelNote } from './panel-parts'
 
@@ -116,23 +115,16 @@ function WebhookAddress({ flowId }: { flowId: string }) {
   )
 }
 
-function RevealedUrl({ url }: { url: string }) {
-  const [isCopied, copy] = useCopied()
-  return (
-    <div className="rounded-lg border border-warning/40 bg-warning/5 p-3">
-      <Field label="Webhook URL (copy now — shown once)">
-        <Input
-          readOnly
-          value={url}
-          onFocus={({ target }) => target.select()}
-          className="font-mono text-sm"
-          trailing={
-            <IconButton label="Copy webhook URL" size="sm" onClick={() => copy(url)}>
-              {isCopied ? <Check className="text-success" /> : <Copy />}
-            </IconButton>
-          }
-        />
-      </Field>
-    </div>
-  )
-}
+const RevealedUrl = ({ url }: { url: string }) => (
+  <div className="rounded-lg border border-warning/40 bg-warning/5 p-3">
+    <Field label="Webhook URL (copy now — shown once)">
+      <Input
+        readOnly
+        value={url}
+        onFocus={({ target }) => target.select()}
+        className="font-mono text-sm"
+        trailing={<CopyIconButton label="Copy webhook URL" size="sm" text={() => url} />}
+      />
+    </Field>
+  </div>
+)

@@ -1,5 +1,5 @@
 /** Adds a tool server by hand, or changes one. */
-import { ChevronDown, Copy } from 'lucide-react'
+import { ChevronDown } from 'lucide-react'
 import { Collapsible } from 'radix-ui'
 import { type FormEvent, useId, useState } from 'react'
 import type { EditConflict } from '@/core/use-shared-edit'
@@ -7,11 +7,10 @@ import { Button } from '@/ui/button'
 import { ChangedElsewhereNotes } from '@/ui/changed-elsewhere'
 import { Dialog } from '@/ui/dialog'
 import { Field } from '@/ui/field'
-import { IconButton } from '@/ui/icon-button'
 import { Input, TextArea } from '@/ui/input'
 import { Select, SelectItem } from '@/ui/select'
 import { Tab, TabList, TabPanel, Tabs } from '@/ui/tabs'
-import { useCopied } from '@/ui/use-copied'
+import { CopyIconButton } from '@/ui/copy-snippet'
 import { newAuthorizationRow } from './mcp-config'
 import { LOCAL_MCP_URL_PATTERN, MCP_NAME_PATTERN, type McpServerDraft } from './mcp-draft'
 import { SecretNameSelect, SecretRowsEditor } from './secret-rows-editor'
@@ -268,7 +267,6 @@ function McpAdvancedOAuthSection({
   onChange,
 }: McpAdvancedOAuthSectionProps) {
   const [isOpen, setOpen] = useState(clientId !== '' || variables.length > 0)
-  const [isCopied, copy] = useCopied()
   return (
     <Collapsible.Root open={isOpen || forceOpen} onOpenChange={setOpen}>
       <Collapsible.Trigger className="group flex items-center gap-1.5 rounded-md text-sm font-medium text-muted-foreground hover:text-foreground">
@@ -308,14 +306,7 @@ function McpAdvancedOAuthSection({
               <code className="min-w-0 flex-1 truncate font-mono text-xs" title={redirectUri}>
                 {redirectUri}
               </code>
-              <IconButton
-                size="sm"
-                label="Copy redirect URL"
-                tooltip={isCopied ? 'Copied' : 'Copy redirect URL'}
-                onClick={() => copy(redirectUri)}
-              >
-                <Copy />
-              </IconButton>
+              <CopyIconButton size="sm" label="Copy redirect URL" text={() => redirectUri} />
             </span>
           </div>
         )}

@@ -1,14 +1,12 @@
-import { Check, Copy, X } from 'lucide-react'
+import { X } from 'lucide-react'
 import { useStoredSwitch } from '@/core/use-stored-switch'
-import { Button } from '@/ui/button'
 import { IconButton } from '@/ui/icon-button'
 import { Input } from '@/ui/input'
-import { useCopied } from '@/ui/use-copied'
+import { CopyButton } from '@/ui/copy-snippet'
 
 /** Offers the call's link to whoever has started it, until they put it away. */
 export function JamShareLinkCard({ jamId, shareUrl }: { jamId: string; shareUrl: string }) {
   const [isDismissed, setDismissed] = useStoredSwitch(`orvel_jam_invite_dismissed:${jamId}`)
-  const [isCopied, copy] = useCopied()
   if (isDismissed) return null
   return (
     <section
@@ -32,14 +30,7 @@ export function JamShareLinkCard({ jamId, shareUrl }: { jamId: string; shareUrl:
           value={shareUrl}
           onFocus={(event) => event.currentTarget.select()}
         />
-        <Button
-          size="lg"
-          className="h-8"
-          icon={isCopied ? <Check /> : <Copy />}
-          onClick={() => copy(shareUrl)}
-        >
-          {isCopied ? 'Copied' : 'Copy'}
-        </Button>
+        <CopyButton size="lg" className="h-8" label="link" value={shareUrl} />
       </div>
     </section>
   )
