@@ -4,6 +4,7 @@ import { type CanvasCapability, type CanvasDetail, canvasesApi } from '@/core/en
 import { messageOf } from '@/core/message-of'
 import { Button } from '@/ui/button'
 import { Spinner } from '@/ui/spinner'
+import { FailureLine } from '@/ui/states'
 import { CanvasStatusMessage } from '../runner/canvas-status-message'
 import { errorCodeOf, providerLabel } from './canvas-actions'
 import { MissingAccessBanner } from './missing-access-banner'
@@ -87,11 +88,7 @@ export function CanvasConsentCard({ detail, onGranted, onRefresh }: CanvasConsen
           </Section>
         )}
         <MissingAccessBanner variant="card" detail={detail} onRefresh={onRefresh} />
-        {failure !== null && (
-          <p role="alert" className="text-danger">
-            {failure}
-          </p>
-        )}
+        <FailureLine>{failure}</FailureLine>
         <Button variant="primary" busy={isGranting} className="self-end" onClick={() => void grant()}>
           Allow
         </Button>

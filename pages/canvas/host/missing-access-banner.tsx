@@ -8,6 +8,7 @@ import { messageOf } from '@/core/message-of'
 import { ROUTES } from '@/core/paths'
 import { Button } from '@/ui/button'
 import { cn } from '@/ui/cn'
+import { FailureLine } from '@/ui/states'
 import { providerLabel, providersWithoutConnection } from './canvas-actions'
 
 interface MissingAccessBannerProps {
@@ -129,11 +130,7 @@ function ConnectionRow({ label, owner_name: owner, failure, onRequest, ...state 
           </Button>
         )}
       </div>
-      {failure && (
-        <p role="alert" className="text-danger">
-          {failure}
-        </p>
-      )}
+      <FailureLine>{failure}</FailureLine>
     </div>
   )
 }

@@ -10,6 +10,7 @@ import { Dialog } from '@/ui/dialog'
 import { Field } from '@/ui/field'
 import { Input } from '@/ui/input'
 import { Select, SelectItems } from '@/ui/select'
+import { FailureLine } from '@/ui/states'
 import { errorCodeOf } from '../host/canvas-actions'
 import { readActionArgsOf } from '../host/read-action-args'
 import { CanvasShareLinksList } from './share-links-list'
@@ -87,11 +88,7 @@ export function CanvasShareDialog({
           <>
             <SnapshotNotice capabilities={capabilities} />
             <ExpiryFields expiry={expiry} custom={custom} onExpiry={setExpiry} onCustom={setCustom} />
-            {error !== null && (
-              <p role="alert" className="text-danger">
-                {error}
-              </p>
-            )}
+            <FailureLine>{error}</FailureLine>
             <Button
               variant="primary"
               icon={<Share2 />}

@@ -6,6 +6,7 @@ import { messageOf } from '@/core/message-of'
 import { ROUTES } from '@/core/paths'
 import { Button, buttonClass } from '@/ui/button'
 import { Spinner } from '@/ui/spinner'
+import { FailureLine } from '@/ui/states'
 import { NoticeCard } from '../notice-card'
 import { useSlackLink } from './use-slack'
 
@@ -70,11 +71,7 @@ export function SlackLink() {
       }
     >
       {body()}
-      {failure && (
-        <p role="alert" className="text-danger">
-          {failure}
-        </p>
-      )}
+      <FailureLine>{failure}</FailureLine>
     </NoticeCard>
   )
 }
