@@ -1,6 +1,16 @@
 import { Folder } from 'lucide-react'
-import { type ReactNode, useId, useState } from 'react'
-import type { OrgGroup, OrgUser, ProjectMeta } from '@/core/records'
+import { type ReactNode, useId, useRef, useState } from 'react'
+import { useNavigate } from 'react-router'
+import { useAuth } from '@/core/accounts/auth-provider'
+import { trackEvent } from '@/core/analytics'
+import { useOrgDirectory } from '@/core/data/shared-lists'
+import { projectsApi } from '@/core/endpoints/projects'
+import { messageOf } from '@/core/message-of'
+import { projectThreadPath } from '@/core/paths'
+import { putEntry } from '@/core/query/list-changes'
+import type { Project } from '@/core/records'
+import { NEW_THREAD_ID } from '@/core/threads'
+import { useStillHere } from '@/core/use-still-here'
 import { AccessField } from '@/ui/access-field'
 import { groupAccessOption, userAccessOption } from '@/ui/access-options'
 import { MemberAvatar } from '@/ui/avatar'
@@ -10,34 +20,12 @@ import { cn } from '@/ui/cn'
 import { Dialog } from '@/ui/dialog'
 import { Input } from '@/ui/input'
 import { FailureNote } from '@/ui/states'
+import { tellFailure } from '@/ui/tell-failure'
+import { changeProjects } from '@/workspace/lists/cached-lists'
+import { setSelectedProjectId } from '@/workspace/project-view'
 import { PROJECT_COLORS, PROJECT_ICONS } from '@/workspace/project-visual'
+import { emptyProjectForm, filterAccessCandidates, newProjectRequest } from './new-project-form'
 import { ProjectColorPicker, projectColorOf, ProjectIconPicker, projectIconOf } from './project-look-pickers'
-
-interface Form {
-  name: string
-  search: string
-  userIds: readonly string[]
-  groupIds: readonly string[]
-}
-
-interface Directory {
-  users: readonly OrgUser[]
-  groups: readonly OrgGroup[]
-}
-
-interface NewProjectDialogProps {
-  form: Form
-  onChange: (changes: Partial<Form>) => void
-  directory: Directory
-  /** The people and groups that fit the search. */
-  candidates: Directory
-  /** Always a member. */
-  currentUserId: string | null
-  isCreating: boolean
-  error: string | null
-  onSubmit: (meta: ProjectMeta) => void
-  onClose: () => void
-}
 
 const anyKeyOf = (entries: readonly { key: string }[]): string =>
   entries[Math.floor(Math.random() * entries.length)]!.key
@@ -45,44 +33,84 @@ const anyKeyOf = (entries: readonly { key: string }[]): string =>
 const toggled = (ids: readonly string[], id: string): string[] =>
   ids.includes(id) ? ids.filter((other) => other !== id) : [...ids, id]
 
-/** Begins with another colour and icon each time it is opened. */
-export function NewProjectDialog({
-  form,
-  onChange,
-  directory,
-  candidates,
-  currentUserId,
-  isCreating,
-  error,
-  onSubmit,
-  onClose,
-}: NewProjectDialogProps) {
+/** Begins with an empty form, another colour and another icon each time it is opened. */
+export function NewProjectDialog({ onClose }: { onClose: () => void }) {
+  const navigate = useNavigate()
+  const { dbUser } = useAuth()
+  const directory = useOrgDirectory()
+  const currentUserId = dbUser?.id ?? null
+  const [form, setForm] = useState(() => emptyProjectForm(currentUserId))
+  const change = (changes: Partial<typeof form>) => setForm((before) => ({ ...before, ...changes }))
   const [color, setColor] = useState<string | undefined>(() => anyKeyOf(PROJECT_COLORS))
   const [icon, setIcon] = useState<string | undefined>(() => anyKeyOf(PROJECT_ICONS))
   const [isListOpen, setIsListOpen] = useState(false)
   const accessId = useId()
+  const [isCreating, setIsCreating] = useState(false)
+  const [error, setError] = useState<string | null>(null)
+  /** Once the project exists, another try only adds its members. */
+  const created = useRef<Project>(undefined)
+  const stillHere = useStillHere()
   const { name, search, userIds, groupIds } = form
-  const canSubmit = name.trim() !== '' && !isCreating
-  const submit = () => {
-    if (canSubmit) onSubmit({ ...(color && { color }), ...(icon && { icon }) })
+
+  const create = async (): Promise<Project> => {
+    const meta = { ...(color && { color }), ...(icon && { icon }) }
+    const project = await projectsApi.create(newProjectRequest(form, meta))
+    if (!project?.id) throw new Error('Project created but server returned no project ID')
+    trackEvent('project_created')
+    changeProjects(putEntry(project))
+    return project
   }
 
-  const optionsOf = ({ users, groups }: Directory) => ({
+  const addMembers = async (projectId: string) => {
+    const users = new Set([...userIds, ...(currentUserId ? [currentUserId] : [])])
+    if (users.size + groupIds.length === 0) return
+    await projectsApi.updateMembers(projectId, {
+      users: [...users].map((user_id) => ({ user_id })),
+      groups: groupIds.map((group_id) => ({ group_id })),
+    })
+  }
+
+  const submit = async () => {
+    if (!name.trim() || isCreating) return
+    const isStillHere = stillHere()
+    setIsCreating(true)
+    setError(null)
+    try {
+      created.current ??= await create()
+      const { id, onboarding_thread_id } = created.current
+      await addMembers(id)
+      if (!isStillHere()) return // Who has closed the dialog is busy elsewhere.
+      onClose()
+      setSelectedProjectId(id)
+      void navigate(projectThreadPath(id, onboarding_thread_id || NEW_THREAD_ID))
+    } catch (failure) {
+      console.error('[Dashboard] Failed to create project:', failure)
+      if (!isStillHere())
+        tellFailure(
+          created.current ? "Couldn't add the members to the new project" : "Couldn't create the project",
+          failure,
+        )
+      setError(messageOf(failure, 'Failed to create project'))
+      setIsCreating(false)
+    }
+  }
+
+  const optionsOf = ({ users, groups }: Pick<typeof directory, 'users' | 'groups'>) => ({
     users: users
       .filter(({ id }) => id !== currentUserId)
       .map((user) =>
         userAccessOption(user, userIds.includes(user.id), () =>
-          onChange({ userIds: toggled(userIds, user.id) }),
+          change({ userIds: toggled(userIds, user.id) }),
         ),
       ),
     groups: groups.map((group) =>
       groupAccessOption(group, directory.users, groupIds.includes(group.id), () =>
-        onChange({ groupIds: toggled(groupIds, group.id) }),
+        change({ groupIds: toggled(groupIds, group.id) }),
       ),
     ),
   })
   const everybody = optionsOf(directory)
-  const matching = optionsOf(candidates)
+  const matching = optionsOf(filterAccessCandidates(search, directory.users, directory.groups))
   const currentUser = directory.users.find(({ id }) => id === currentUserId)
   const colorEntry = projectColorOf(color)
   const Icon = projectIconOf(icon)?.Icon ?? Folder
@@ -96,7 +124,12 @@ export function NewProjectDialog({
       footer={
         <>
           <Button onClick={onClose}>Cancel</Button>
-          <Button variant="primary" busy={isCreating} disabled={name.trim() === ''} onClick={submit}>
+          <Button
+            variant="primary"
+            busy={isCreating}
+            disabled={name.trim() === ''}
+            onClick={() => void submit()}
+          >
             {isCreating ? 'Creating...' : 'Create project'}
           </Button>
         </>
@@ -118,9 +151,9 @@ export function NewProjectDialog({
               aria-label="Project name"
               placeholder="Project name"
               value={name}
-              onChange={({ target }) => onChange({ name: target.value })}
+              onChange={({ target }) => change({ name: target.value })}
               onKeyDown={({ key, nativeEvent }) => {
-                if (key === 'Enter' && !nativeEvent.isComposing) submit()
+                if (key === 'Enter' && !nativeEvent.isComposing) void submit()
               }}
             />
           </div>
@@ -153,7 +186,7 @@ export function NewProjectDialog({
             tokens={[...everybody.users, ...everybody.groups].filter(({ selected }) => selected)}
             options={[...matching.groups, ...matching.users]}
             search={search}
-            onSearchChange={(text) => onChange({ search: text })}
+            onSearchChange={(text) => change({ search: text })}
             open={isListOpen}
             onOpenChange={setIsListOpen}
             placeholder="Add people or groups"

@@ -114,38 +114,22 @@ it('tells whoever has gone on that the project keeps its name', async () => {
   )
 })
 
-it('creates a project with the look that was chosen, and with a name', () => {
-  const onSubmit = vi.fn()
-  const form = { name: ' ', search: '', userIds: [], groupIds: [] }
-  const nobody = { users: [], groups: [] }
-  const open = (name: string) =>
-    showPage(() => null, {
-      screen: (
-        <NewProjectDialog
-          form={{ ...form, name }}
-          onChange={() => {}}
-          directory={nobody}
-          candidates={nobody}
-          currentUserId="me"
-          isCreating={false}
-          error={null}
-          onSubmit={onSubmit}
-          onClose={onClose}
-        />
-      ),
-    })
-  const enter = () =>
-    fireEvent.keyDown(screen.getByRole('textbox', { name: 'Project name' }), { key: 'Enter' })
-  const { unmount } = open(' ')
+it('creates a project with the look that was chosen, and with a name', async () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  const create = vi.spyOn(projectsApi, 'create').mockRejectedValue(new Error('Offline'))
+  showPage(() => null, { screen: <NewProjectDialog onClose={onClose} /> })
+  const field = screen.getByRole('textbox', { name: 'Project name' })
+  const enter = () => fireEvent.keyDown(field, { key: 'Enter' })
+  fireEvent.change(field, { target: { value: ' ' } })
   enter()
-  expect(onSubmit).not.toHaveBeenCalled()
-  unmount()
+  expect(create).not.toHaveBeenCalled()
 
-  open('Sale')
+  fireEvent.change(field, { target: { value: 'Sale' } })
   for (const chosen of screen.getAllByRole('button', { pressed: true })) fireEvent.click(chosen)
   enter()
-  expect(onSubmit).toHaveBeenLastCalledWith({})
+  await screen.findByText('Offline')
+  expect(create).toHaveBeenLastCalledWith(expect.objectContaining({ name: 'Sale', meta: {} }))
   fireEvent.click(screen.getByRole('button', { name: 'Teal' }))
   enter()
-  expect(onSubmit).toHaveBeenLastCalledWith({ color: 'teal' })
+  expect(create).toHaveBeenLastCalledWith(expect.objectContaining({ meta: { color: 'teal' } }))
 })

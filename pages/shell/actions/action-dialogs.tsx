@@ -2,7 +2,7 @@ import { later } from '@/core/later'
 import { actionState } from '../action-state'
 import { PageBoundary } from '../page-boundary'
 
-const NewProject = later(() => import('./new-project'), 'NewProject')
+const NewProjectDialog = later(() => import('@/projects/dialogs/new-project-dialog'), 'NewProjectDialog')
 const ProjectSettings = later(() => import('./project-settings'), 'ProjectSettings')
 const RenameWorktree = later(() => import('./rename-worktree'), 'RenameWorktree')
 
@@ -11,7 +11,9 @@ export function ActionDialogs({ selectedProjectId }: { selectedProjectId: string
   const { isNewProjectOpen, projectSettings, worktreeToRename } = actionState()
   return (
     <PageBoundary loading={null}>
-      {isNewProjectOpen && <NewProject />}
+      {isNewProjectOpen && (
+        <NewProjectDialog onClose={() => actionState.setState({ isNewProjectOpen: false })} />
+      )}
       {projectSettings && selectedProjectId && (
         <ProjectSettings key={selectedProjectId} projectId={selectedProjectId} section={projectSettings} />
       )}
