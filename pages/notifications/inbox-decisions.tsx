@@ -77,7 +77,7 @@ export function useInboxDecisions(notificationId: string, details: InboxItemDeta
     mutationFn: ({ send }: InboxDecision) => send(),
     onSuccess: async (told, { action }) => {
       if (action === 'allow_always') outdateToolsProfiles()
-      await markNotificationRead(notificationId)
+      void markNotificationRead(notificationId)
       await tell(told)
     },
     // Somebody else may have decided.

@@ -346,7 +346,8 @@ describe('the details', () => {
     expect(screen.queryByRole('button', { name: 'Approve' })).toBeNull()
   })
 
-  it('keep an answered request for access, whatever older details say', async () => {
+  it('keep an answered request for access, whatever older details say, and wait for no inbox', async () => {
+    useInboxStore.setState({ read: () => new Promise(() => {}) })
     const request = { id: 'r', integration_id: 'i', status: 'pending' }
     playBackend({
       'GET /notifications/t-a': { kind: 'integration_access', access_request: request },
