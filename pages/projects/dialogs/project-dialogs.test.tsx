@@ -10,11 +10,13 @@ import { NewProjectDialog } from './new-project-dialog'
 import { ProjectSettingsDialog } from './project-settings-dialog'
 
 const update = vi.spyOn(projectsApi, 'update')
-const setMembers = vi.fn()
+const updateMembers = vi.spyOn(projectsApi, 'updateMembers')
+const members = { users: [{ user_id: 'u1' }], groups: [{ group_id: 'g1' }, { group_id: 'g2' }] }
 const onClose = vi.fn()
 
 beforeEach(() => {
-  for (const mock of [update, setMembers, onClose]) mock.mockReset()
+  for (const mock of [update, updateMembers, onClose]) mock.mockReset()
+  vi.spyOn(projectsApi, 'getMembers').mockResolvedValue(members)
 })
 afterEach(cleanup)
 
@@ -31,9 +33,6 @@ function Settings({ section }: { section: 'general' | 'members' }) {
         onClose={onClose}
         project={shown}
         onRename={() => Promise.reject(new Error('Taken'))}
-        directory={{ users: [], groups: [] }}
-        members={{ userIds: ['u1'], groupIds: ['g1', 'g2'], isLoading: false, error: null, setMembers }}
-        accessCount={1}
         tools={null}
       />
     )
@@ -80,10 +79,13 @@ it('shows a personal project without what is about sharing', () => {
   expect(screen.queryByRole('group', { name: 'Icon' })).toBeNull()
 })
 
-it('takes a group away and leaves the people as they are', () => {
+it('takes a group away and leaves the people as they are', async () => {
+  updateMembers.mockResolvedValue(members)
   openSettings({}, 'members')
-  fireEvent.click(screen.getAllByRole('button', { name: /^Remove/ })[0]!)
-  expect(setMembers).toHaveBeenCalledWith(['u1'], ['g2'])
+  fireEvent.click((await screen.findAllByRole('button', { name: /^Remove/ }))[0]!)
+  await vi.waitFor(() =>
+    expect(updateMembers).toHaveBeenCalledWith('P', { ...members, groups: [{ group_id: 'g2' }] }),
+  )
 })
 
 it('stays open while a name is being given up', async () => {

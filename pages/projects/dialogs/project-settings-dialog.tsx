@@ -1,25 +1,20 @@
 import { Network, Plug, Settings, Users } from 'lucide-react'
 import { type ReactNode, useState } from 'react'
-import type { OrgGroup, OrgUser, Project } from '@/core/records'
+import { useOrgDirectory } from '@/core/data/shared-lists'
+import type { Project } from '@/core/records'
 import { IntegrationSectionHeading } from '@/integrations/integration-logo'
 import { ShareRecipientsPicker } from '@/integrations/share-recipients-picker'
 import { cn } from '@/ui/cn'
 import { BareDialog } from '@/ui/dialog'
 import { ListRow } from '@/ui/list-row'
+import { orgUsersInGroup } from '@/ui/members'
 import { FailureNote } from '@/ui/states'
 import type { ProjectSettingsSection } from '@/workspace/outlet-context'
 import { projectVisual } from '@/workspace/project-visual'
 import { ProjectGeneralSection, useProjectAppearance } from './project-general-section'
 import { ProjectMemorySection } from './project-memory-section'
 import { SectionHeader } from './section-header'
-
-interface Members {
-  userIds: readonly string[]
-  groupIds: readonly string[]
-  isLoading: boolean
-  error: string | null
-  setMembers: (userIds: readonly string[], groupIds: readonly string[]) => void
-}
+import { useProjectMembers } from './use-project-members'
 
 interface ProjectSettingsDialogProps {
   section: ProjectSettingsSection
@@ -28,10 +23,6 @@ interface ProjectSettingsDialogProps {
   project: Project
   /** Rejects when it fails. */
   onRename: (projectId: string, name: string) => Promise<void>
-  directory: { users: readonly OrgUser[]; groups: readonly OrgGroup[] }
-  members: Members
-  /** How many people see the project, by themselves or through a group. */
-  accessCount: number
   /** The tools that the project's agents may use. */
   tools: ReactNode
 }
@@ -49,13 +40,14 @@ export function ProjectSettingsDialog({
   onClose,
   project,
   onRename,
-  directory,
-  members,
-  accessCount,
   tools,
 }: ProjectSettingsDialogProps) {
   const [isRenaming, setIsRenaming] = useState(false)
   const appearance = useProjectAppearance(project)
+  const { users } = useOrgDirectory()
+  const members = useProjectMembers(project.id)
+  const throughGroups = members.groupIds.flatMap((id) => orgUsersInGroup(users, id).map((user) => user.id))
+  const accessCount = new Set([...members.userIds, ...throughGroups]).size
   const { Icon, hueClass } = projectVisual({ ...project, meta: appearance.meta })
   const sections = SECTIONS.filter(({ isShared }) => !isShared || !project.is_personal)
   const shown = sections.some(({ id }) => id === section) ? section : 'general'
@@ -109,7 +101,7 @@ export function ProjectSettingsDialog({
             onManageMembers={() => onSectionChange('members')}
           />
         )}
-        {shown === 'members' && <MembersSection members={members} directory={directory} />}
+        {shown === 'members' && <MembersSection members={members} />}
         {shown === 'memory' && <ProjectMemorySection projectId={project.id} onNavigateAway={onClose} />}
         {/* Keeps what it has loaded while another section shows. */}
         <section className={shown === 'integrations' ? 'flex flex-col gap-4' : 'hidden'}>
@@ -122,7 +114,8 @@ export function ProjectSettingsDialog({
   )
 }
 
-function MembersSection({ members, directory }: Pick<ProjectSettingsDialogProps, 'members' | 'directory'>) {
+function MembersSection({ members }: { members: ReturnType<typeof useProjectMembers> }) {
+  const directory = useOrgDirectory()
   const { userIds, groupIds, isLoading, error, setMembers } = members
   const groups = groupIds.map((id) => ({
     id: `org_group:${id}`,

@@ -25,7 +25,7 @@ import { changeProjectView, projectView, setSelectedProjectId } from '@/workspac
 import { collapseSidebar, useSidebarStore } from '../sidebar-width'
 import { actionState } from '../action-state'
 import { ActionDialogs } from './action-dialogs'
-import { useProjectMembers } from './use-project-members'
+import { useProjectMembers } from '@/projects/dialogs/use-project-members'
 import { ShellContext, type ShellActions, useShellActions } from './use-shell-actions'
 
 const repository = (provisioning_status: 'ready' | 'pending') => ({
