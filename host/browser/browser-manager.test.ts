@@ -205,6 +205,7 @@ describe('tabs', () => {
     expect(pushes()).toEqual([])
     expect(browser.tabs.getTabPageState(profileId, tabId)).toEqual({ success: false, error: 'Tab destroyed' })
     expect(browser.tabs.navigate(profileId, tabId, 'localhost:3000')).toMatchObject({ error: 'Invalid URL' })
+    expect(browser.tabs.reload(profileId, 'gone')).toEqual({ success: false, error: 'Tab not found' })
   })
 })
 

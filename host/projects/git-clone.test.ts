@@ -409,6 +409,8 @@ test('branches that a power cut has emptied get their commits back, those of the
 test('a session whose HEAD a power cut has emptied stands on its branch again, or at least on its commit', async () => {
   const { root, worktree, sync, expectAllWork } = await withSession()
   const head = join(root, '.git/worktrees/s1/HEAD')
+  // Another session stands on the same commit, on a branch of its own.
+  gitAs(root, 'worktree', 'add', '-b', 'taken', join(root, '.orvel/worktrees/s2'), 'work')
   writeFileSync(head, '')
   expect(await sync()).toEqual(unchanged)
   expect(readFileSync(head, 'utf8')).toBe('ref: refs/heads/work\n')

@@ -38,6 +38,9 @@ test('files are written where they belong, and read back', async () => {
   expect(await write('src', '')).toBe('path is a directory')
   expect(await read('src')).toBe('not a file')
   expect(await read('src/a.txt/b')).toBe('file not found locally')
+  const note = 'version https://git-lfs.github.com/spec/v1\nis how a note of git-lfs begins'
+  await write('docs/large-files.md', note)
+  expect(await read('docs/large-files.md')).toBe(note)
 })
 
 test('of two writes at once the later one stays, and whole', async () => {

@@ -90,6 +90,7 @@ const ask = async (method: string, params?: object) => (await post({ id: 0, meth
 const call = (name: string, given: unknown = {}) => ask('tools/call', { name, arguments: given })
 
 test('listens beside a taken port, and tells others of this user where', async () => {
+  await expect(bridge.start(65_536)).rejects.toThrow('port') // no later start is any the worse for it
   mkdirSync(join(homePath, '.orvel'))
   const stateFile = join(homePath, '.orvel', 'computer-mcp.json')
   writeFileSync(stateFile, 'left by an earlier run', { mode: 0o644 })
