@@ -1,10 +1,11 @@
 /** The menus above the composer. The editor keeps the focus and steers them, and tells screen readers of the active row. */
 import { Bot, File, Folder, LayoutDashboard, Plug, Plus, Sparkles, Users, UsersRound } from 'lucide-react'
-import { memo, type ReactNode, type UIEvent, useEffect, useRef, useState } from 'react'
+import { memo, type ReactNode, useEffect, useRef } from 'react'
 import { titleCaseProvider } from '@/core/markup/mention-labels'
 import { formatSkillCategory, formatSkillName } from '@/core/skill-paths'
 import { MemberAvatar } from '@/ui/avatar'
 import { orgUserDisplayName } from '@/ui/members'
+import { useGrowingList } from '@/ui/use-growing-list'
 import { CachedLogoImage } from '../mentions/cached-logo-image'
 import { CHROME_LOGO_SVG } from '../mentions/chip-icons'
 import type { MentionMenuItem, SkillMenuEntry } from './menu-items'
@@ -149,9 +150,6 @@ const KEYS = [
   ['Esc', ' dismiss'],
 ]
 
-/** As many rows are drawn at a time: a workspace may have thousands of channels. */
-const ROWS_AT_A_TIME = 40
-
 interface SuggestionMenuProps {
   /** Of the list; its rows are called after it. */
   id: string
@@ -166,11 +164,8 @@ interface SuggestionMenuProps {
 export const suggestionRowId = (listId: string, index: number): string => `${listId}-${index}`
 
 export function SuggestionMenu({ id, label, items, activeIndex, ...row }: SuggestionMenuProps) {
-  const [drawn, setDrawn] = useState(ROWS_AT_A_TIME)
-  if (activeIndex >= drawn - 1 && drawn < items.length) setDrawn(drawn + ROWS_AT_A_TIME)
-  const drawMore = ({ currentTarget: { scrollTop, clientHeight, scrollHeight } }: UIEvent) => {
-    if (scrollTop + 2 * clientHeight > scrollHeight && drawn < items.length) setDrawn(drawn + ROWS_AT_A_TIME)
-  }
+  const { drawn, drawUpTo, onScroll } = useGrowingList(items.length)
+  drawUpTo(activeIndex)
   return (
     <div className="absolute bottom-full left-0 z-20 mb-2 w-72 max-w-full overflow-hidden rounded-lg bg-popover text-popover-foreground shadow-overlay">
       <div
@@ -179,7 +174,7 @@ export function SuggestionMenu({ id, label, items, activeIndex, ...row }: Sugges
         role="listbox"
         aria-label={label}
         tabIndex={-1}
-        onScroll={drawMore}
+        onScroll={onScroll}
         className="max-h-56 overflow-y-auto p-1"
       >
         {items.slice(0, drawn).map((item, index) => (
