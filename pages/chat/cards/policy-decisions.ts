@@ -29,13 +29,16 @@ export const handOverRecord = (
   if (record) onToolCallUpdated?.(record)
 }
 
+/** A backend may count no revisions. Without a number, nothing would take the place of a call that is at work. */
+const revisionOf = ({ revision }: ToolCallPolicy): number => revision ?? 0
+
 /**
  * The call as it was, for a decision that has not arrived: newer than what this page expected of it, and older than
  * whatever the backend says next.
  */
 export const reopenToolCall = (policy: ToolCallPolicy, { onToolCallUpdated }: PolicyCallbacks): void => {
-  const next = Math.floor(policy.revision) + 1
-  onToolCallUpdated?.({ ...policy, revision: (policy.revision + next) / 2 })
+  const revision = revisionOf(policy)
+  onToolCallUpdated?.({ ...policy, revision: (revision + Math.floor(revision) + 1) / 2 })
 }
 
 export interface DecisionFailure {
@@ -50,7 +53,7 @@ export const submitDecision = async (
   timeoutMs: number,
   callbacks: PolicyCallbacks,
 ): Promise<DecisionFailure | null> => {
-  callbacks.onToolCallUpdated?.({ ...policy, status: 'executing' })
+  callbacks.onToolCallUpdated?.({ ...policy, revision: revisionOf(policy), status: 'executing' })
   const limit = new AbortController()
   const timer = setTimeout(() => limit.abort(), timeoutMs)
   try {

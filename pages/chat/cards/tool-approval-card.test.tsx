@@ -116,12 +116,12 @@ describe('a decision', () => {
     expect(queryFn).toHaveBeenCalledTimes(2)
   })
 
-  it('that did not arrive can be made again', async () => {
+  it.each([1, undefined])('that did not arrive can be made again, in revision %s', async (revision) => {
     let answer: unknown = refuse(503, { message: 'Busy' })
     playBackend({
       'POST /tool-calls/call/approve': () => (typeof answer === 'function' ? answer() : answer),
     })
-    show({})
+    show({ revision })
     for (const _attempt of ['first', 'second']) {
       fireEvent.click(screen.getByText('Approve'))
       expect(text()).toContain('Running tool…')
