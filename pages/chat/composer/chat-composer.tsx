@@ -139,25 +139,6 @@ const EditHeader = ({ kind, error }: ComposerEdit) => (
   </div>
 )
 
-/** The same functions for the composer's whole life; each does what its latest version does. */
-function useStableActions(actions: ToolbarActions): ToolbarActions {
-  const latest = useLatest(actions)
-  return useMemo(
-    () => ({
-      attach: (files) => latest().attach(files),
-      openEmojiPicker: (place) => latest().openEmojiPicker(place),
-      chooseModel: (modelType) => latest().chooseModel(modelType),
-      chooseLocation: (agentType) => latest().chooseLocation(agentType),
-      writeOn: () => latest().writeOn(),
-      toggleVoice: () => latest().toggleVoice(),
-      cancelEdit: () => latest().cancelEdit(),
-      stop: () => latest().stop(),
-      send: () => latest().send(),
-    }),
-    [latest],
-  )
-}
-
 /** What chips are named after, as far as it is loaded. */
 function useChipLookups(orgUsers: readonly OrgUser[], value: string, enableSkills: boolean): ChipLookups {
   const skills = useWorkspaceSkills({ enabled: enableSkills })
@@ -373,7 +354,7 @@ export function ChatComposer({
 
   const { sendSlot, onModelTypeChange, onAgentTypeChange, onStop } = props
   const writeOn = () => fieldRef.current!.focus()
-  const actions = useStableActions({
+  const actions = useLatest<ToolbarActions>({
     attach: addFiles,
     openEmojiPicker,
     chooseModel: (chosen: ChatModelType) => {
@@ -480,7 +461,9 @@ export function ChatComposer({
           editing={editing}
           canSend={canSend}
           leading={props.toolbarLeading}
-          sendSlot={typeof sendSlot === 'function' ? sendSlot({ submit: actions.send, canSend }) : sendSlot}
+          sendSlot={
+            typeof sendSlot === 'function' ? sendSlot({ submit: () => actions().send(), canSend }) : sendSlot
+          }
           attachmentsAllowed={attachmentsAllowed}
           contextUsage={props.contextUsage}
           projectId={props.hideProjectMode ? null : mentionProjectId}

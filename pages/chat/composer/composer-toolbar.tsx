@@ -28,7 +28,8 @@ export interface ToolbarActions {
 
 /** The toolbar is drawn anew only when one of these changes, not with each letter. */
 interface ComposerToolbarProps {
-  actions: ToolbarActions
+  /** Answers those of the composer's latest drawing. */
+  actions: () => ToolbarActions
   isDisabled: boolean
   isProcessing: boolean
   editing: ComposerEditing
@@ -108,7 +109,7 @@ export const ComposerToolbar = memo((props: ComposerToolbarProps) => {
         disabled={isDisabled}
         aria-label="Files to attach"
         onChange={({ target }) => {
-          actions.attach([...(target.files ?? [])])
+          actions().attach([...(target.files ?? [])])
           // The same file can be chosen again.
           target.value = ''
         }}
@@ -127,7 +128,7 @@ export const ComposerToolbar = memo((props: ComposerToolbarProps) => {
         </MenuItem>
         <MenuItem
           icon={<Smile />}
-          onSelect={() => actions.openEmojiPicker({ anchor: moreButton.current!, align: 'start' })}
+          onSelect={() => actions().openEmojiPicker({ anchor: moreButton.current!, align: 'start' })}
         >
           Insert emoji
         </MenuItem>
@@ -137,7 +138,7 @@ export const ComposerToolbar = memo((props: ComposerToolbarProps) => {
             <MenuLabel>Run agent on</MenuLabel>
             <MenuChoices
               value={agentType}
-              onValueChange={(value) => actions.chooseLocation(value === 'cloud' ? 'cloud' : 'local')}
+              onValueChange={(value) => actions().chooseLocation(value === 'cloud' ? 'cloud' : 'local')}
             >
               {AGENT_LOCATION_OPTIONS.map(({ value, label }) => (
                 <MenuChoice key={value} value={value}>
@@ -160,15 +161,20 @@ export const ComposerToolbar = memo((props: ComposerToolbarProps) => {
       <IconButton
         label="Insert emoji"
         disabled={isDisabled}
-        onClick={({ currentTarget }) => actions.openEmojiPicker({ anchor: currentTarget, align: 'end' })}
+        onClick={({ currentTarget }) => actions().openEmojiPicker({ anchor: currentTarget, align: 'end' })}
         className={narrow.never}
       >
         <Smile />
       </IconButton>
       {!editing && (
         <>
-          <ToolApprovalModeSelector projectId={props.projectId} onChosen={actions.writeOn} />
-          {modelType && <ChatModelSelector modelType={modelType} onModelTypeChange={actions.chooseModel} />}
+          <ToolApprovalModeSelector projectId={props.projectId} onChosen={() => actions().writeOn()} />
+          {modelType && (
+            <ChatModelSelector
+              modelType={modelType}
+              onModelTypeChange={(chosen) => actions().chooseModel(chosen)}
+            />
+          )}
         </>
       )}
       <div className="flex items-center max-sm:hidden @max-[20rem]/composer:hidden">
@@ -180,7 +186,7 @@ export const ComposerToolbar = memo((props: ComposerToolbarProps) => {
             type="button"
             title="Cancel edit (Esc)"
             aria-label="Cancel edit"
-            onClick={actions.cancelEdit}
+            onClick={() => actions().cancelEdit()}
             className="h-7 rounded-full px-3 text-sm text-muted-foreground hover:bg-hover hover:text-foreground"
           >
             Cancel
@@ -188,14 +194,17 @@ export const ComposerToolbar = memo((props: ComposerToolbarProps) => {
         )}
         {agentType && (
           <div className="flex @max-[48rem]/composer:hidden">
-            <AgentLocationSelector agentType={agentType} onAgentTypeChange={actions.chooseLocation} />
+            <AgentLocationSelector
+              agentType={agentType}
+              onAgentTypeChange={(chosen) => actions().chooseLocation(chosen)}
+            />
           </div>
         )}
         {isListening !== null && (
           <VoiceInputButton
             isListening={isListening}
             disabled={isDisabled}
-            onClick={actions.toggleVoice}
+            onClick={() => actions().toggleVoice()}
             className={isStopping !== null && !isListening ? '@max-[32rem]/composer:hidden' : ''}
           />
         )}
@@ -204,7 +213,7 @@ export const ComposerToolbar = memo((props: ComposerToolbarProps) => {
             size="lg"
             label="Stop agent response"
             disabled={isStopping !== false}
-            onClick={actions.stop}
+            onClick={() => actions().stop()}
             onPointerEnter={() => setOverStop(true)}
             onPointerLeave={() => setOverStop(false)}
             className="rounded-full border border-border-strong bg-surface-main text-foreground"
@@ -218,7 +227,7 @@ export const ComposerToolbar = memo((props: ComposerToolbarProps) => {
             label={editing ? 'Save edit' : 'Send message'}
             tooltip={sendTooltip(editing, props.isProcessing)}
             disabled={!props.canSend}
-            onClick={actions.send}
+            onClick={() => actions().send()}
             className="rounded-full bg-primary text-primary-foreground not-aria-disabled:hover:bg-primary not-aria-disabled:hover:text-primary-foreground not-aria-disabled:hover:brightness-110 not-aria-disabled:active:bg-primary"
           >
             {editing ? <Check /> : <ArrowUp />}
