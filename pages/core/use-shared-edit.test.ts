@@ -5,7 +5,7 @@ import { useSharedChoice, useSharedEdit } from './use-shared-edit'
 
 /** Opens a form for a record that the service holds, and that others change at any time. */
 function open() {
-  const service = { record: { name: 'Shop', text: 'Sells' }, isCutOff: false }
+  const service = { record: { name: 'Shop', text: 'Sells' }, isCutOff: false, isLate: false }
   const form = renderHook(
     ({ saved }) =>
       useSharedEdit({
@@ -15,6 +15,7 @@ function open() {
           return service.record
         },
         write: async (record) => {
+          if (service.isLate) return
           service.record = record
           if (service.isCutOff) throw new Error('Network error')
           form.rerender({ saved: record })
@@ -91,6 +92,21 @@ test.each(['Sells', 'Repairs, and sells'])(
     expect(service.record.text).toBe(typed)
   },
 )
+
+test('what was saved stays in view until the record shows it, and follows the others from then on', async () => {
+  const { service, now, arrive, type, save } = open()
+  service.isLate = true
+  for (const text of ['Repairs', 'Repairs, and sells']) {
+    type({ text })
+    expect([await save(), now().conflicts]).toEqual([true, []])
+    expect([now().value.text, now().hasChanges]).toEqual([text, false])
+  }
+  for (const text of ['Repairs, and sells', 'Sells']) {
+    service.record = { name: 'Shop', text }
+    arrive()
+    expect(now().value.text).toBe(text)
+  }
+})
 
 test('nobody is asked about a text that others have come to as well', async () => {
   const { service, now, arrive, type, save } = open()

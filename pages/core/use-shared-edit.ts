@@ -112,25 +112,30 @@ interface SharedEditOptions<Value extends object> {
   saved: Value
   /** Reads the record again, right before a save, and has `saved` show it. */
   read: () => Promise<Value>
-  /**
-   * Gets what others have made of the record with one's own changes on top, and these changes alone. `saved` has them
-   * when it resolves.
-   */
+  /** Gets what others have made of the record with one's own changes on top, and these changes alone. */
   write: (value: Value, changes: Partial<Value>) => Promise<unknown>
   kept?: EditsState<Value>
 }
 
 /** For a form that saves a record which others edit too. */
 export function useSharedEdit<Value extends object>({ saved, read, write, kept }: SharedEditOptions<Value>) {
-  const { join, settle, ...edit } = useOwnEdits(saved, kept)
+  /** The last save, and the record that it was made on, which may go on to show for a while. */
+  const [written, setWritten] = useState<Record<'value' | 'before', Value>>()
+  const withWritten = (record: Value) =>
+    written && deepEqual(record, written.before) ? written.value : record
+  const known = withWritten(saved)
+  if (written && known !== written.value) setWritten(undefined)
+  const { join, settle, ...edit } = useOwnEdits(known, kept)
   return {
     ...edit,
     /** Answers whether all is saved. If not, the user has to decide on the conflicts first. */
     save: async (): Promise<boolean> => {
       if (!edit.hasChanges) return true
-      const joined = await join(read())
+      const reading = read()
+      const joined = await join(reading.then(withWritten))
       if (!joined) return false
       if (Object.keys(joined.changes).length > 0) await write(joined.value, joined.changes)
+      setWritten({ value: joined.value, before: await reading })
       settle()
       return true
     },
