@@ -348,9 +348,39 @@ test('what a living line has swallowed goes out again, but not for ever', async 
   void engine.operations.sendMessage({ content: 'Then', invokesAgent: true })
   await pass(1000)
   backend.onMessage = onMessage
-  await pass(60_000)
+  await pass(90_000)
   expect(agent.isIdle).toBe(false)
   expect(backend.rows).toMatchObject([{ content: 'Then' }])
+})
+
+test.each([
+  ['late', 45_000, "It's  on: 1 < 2"],
+  ['tidied', 0, 'It&#39;s on: 1 &lt; 2'],
+])('what a service stores %s goes out once, though it knows no request ids', async (_how, delay, content) => {
+  backend.onMessage = () =>
+    void setTimeout(() => {
+      const id = uuid(backend.rows.length + 1)
+      const row = {
+        id,
+        role: 'user',
+        content,
+        sender_user_id: ME,
+        status: 'processing',
+        timestamp: Date.now(),
+      }
+      backend.rows.push(row)
+      backend.tell({ type: 'message', data: row })
+    }, delay)
+  backend.connect()
+  const engine = open()
+  await pass(1000)
+  void engine.operations.sendMessage({ content: "It's  on: 1 < 2", invokesAgent: true })
+  await pass(100_000)
+  backend.lose()
+  backend.connect()
+  await pass(30_000)
+  expect(backend.received).toHaveLength(1)
+  expect(engine.getSnapshot().messages.filter(({ isUser }) => isUser)).toHaveLength(1)
 })
 
 test('whoever comes to a session that others have just left hears what was said in between', async () => {

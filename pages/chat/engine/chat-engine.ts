@@ -222,9 +222,8 @@ export class ChatEngine {
   private checkStall(): void {
     // A message without its echo may have been lost, or stored without a word.
     const waits = this.isAtWork || hasLocalEcho(this.core.messages) || this.history.isBehind
-    if (!waits || Date.now() - this.core.lastActivityAt < LONGEST_SILENCE) return
-    this.outgoing.noteSilence()
-    this.resyncNow('stall')
+    const isSilent = Date.now() - this.core.lastActivityAt >= LONGEST_SILENCE
+    if (this.outgoing.doubtLate() || (waits && isSilent)) this.resyncNow('stall')
   }
 
   private readonly resyncNow = (reason: string): void => {

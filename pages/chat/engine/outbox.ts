@@ -22,8 +22,8 @@ interface WrittenMessage {
   payload: MessageFrame
   /** The connection that it went out on: none while it waits, -1 for what another run of the page may have sent. */
   epoch: number | undefined
-  /** It has gone out again on a connection that lives. */
-  isRepeated?: boolean
+  /** When it went out first, by the wall clock. */
+  sentAt?: number
   /** It would be found again after the page has closed. */
   isStored: boolean
   /** The outbox that sends it, as long as its page lives. */
@@ -31,6 +31,9 @@ interface WrittenMessage {
 }
 
 const FORMER_PAGE = -1
+
+/** As long as a connection may be silent before it counts as dead: a service that knows no request ids may be slow. */
+const LONGEST_WAY = 60_000
 
 function readMessage(key: string): WrittenMessage | null {
   const stored = readStoredRecord('localStorage', key)
@@ -145,6 +148,7 @@ export class Outbox extends Subscribable {
       if (!this.owners.has(message.owner)) continue
       if (message.epoch === undefined) {
         message.epoch = epoch
+        message.sentAt ??= Date.now()
         next.push(message.payload)
       } else if (message.epoch !== epoch && !evenInDoubt) break
     }
@@ -152,15 +156,15 @@ export class Outbox extends Subscribable {
   }
 
   /**
-   * Nothing has answered what went out: it may be lost though the connection lives. Each message is doubted once, or one
-   * that the service refuses would go out for ever.
+   * Whether nothing has answered the message for so long that it may be lost, though its connection lives. That is
+   * thought once: what the service refuses would go out for ever.
    */
-  doubtSent(): void {
-    for (const message of this.messages.values()) {
-      if (!message || message.epoch === undefined || message.isRepeated) continue
-      message.epoch = FORMER_PAGE
-      message.isRepeated = true
-    }
+  doubtLate(rowId: string): boolean {
+    const message = this.messages.get(rowId)
+    if (!message?.sentAt || Date.now() - message.sentAt < LONGEST_WAY) return false
+    message.epoch = FORMER_PAGE
+    message.sentAt = Infinity
+    return true
   }
 
   /** What went out on an earlier connection waits again if it was lost, and is no longer waited for otherwise. */

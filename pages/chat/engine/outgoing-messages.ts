@@ -280,8 +280,10 @@ export class OutgoingMessages {
     this.outbox?.delete((same?.find(({ row }) => row.id === rowId) ?? same?.[0])?.row.id)
   }
 
-  noteSilence(): void {
-    this.outbox?.doubtSent()
+  /** Whether the stored messages must tell what has become of something that the backend hasn't named yet. */
+  doubtLate(): boolean {
+    const unnamed = this.core.messages.filter(isLocalEcho)
+    return unnamed.map(({ id }) => this.outbox?.doubtLate(id)).includes(true)
   }
 
   /** Whether something of before that time went out on an earlier connection, and may have been lost. */

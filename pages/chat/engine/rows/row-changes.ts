@@ -2,7 +2,6 @@
  * What happens to the rows of a conversation beside the agent's steps: statuses, the page's own echoes, placeholders
  * and the end of a streamed answer. Each operation answers the very list that it was given when nothing changes.
  */
-import { decodeMarkupEntities } from '@/core/markup/entities'
 import { extractPiiValues } from '@/core/markup/pii'
 import {
   firstUnconfirmedLocalEchoIndex,
@@ -96,11 +95,14 @@ interface UserEcho {
   timestamp?: Date | undefined
 }
 
-/** Whether the stored text is what was typed: personal data may be masked in it, and markup escaped. */
+/** What stays of a text however a service tidies its blanks, quotes and marks, or escapes them. */
+const lettersOf = (text: string): string =>
+  text.normalize('NFKC').replaceAll(/&#?\w+;|[^\p{L}\p{M}\p{N}]/gu, '') || text.trim()
+
+/** Whether the stored text is what was typed: personal data may be masked in it. */
 export function isSameText(typed: string, stored: string | undefined): boolean {
   if (stored === undefined) return false
-  const [one, other] = [typed, stored].map((text) => decodeMarkupEntities(text).trim()) as [string, string]
-  return one === other || extractPiiValues(one, other) !== null
+  return lettersOf(typed) === lettersOf(stored) || extractPiiValues(typed.trim(), stored.trim()) !== null
 }
 
 /**
