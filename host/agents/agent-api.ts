@@ -1,4 +1,5 @@
 /** The backend calls that the host makes on behalf of a workspace's agent. */
+import { fetchWhileHeard } from '../fetch-while-heard'
 import type { AgentCredentials } from './agent-environment'
 import type { Host } from '../host'
 import { getApiBaseUrl } from '../settings'
@@ -16,9 +17,6 @@ export interface AgentApi {
   deleteAgentHeartbeat(accessToken: string, companyId: string): Promise<void>
 }
 
-/** A connection that died in the machine's sleep answers nothing, and would hold up every later refresh. */
-const CALL_LIMIT_MS = 30_000
-
 const agentApiHeaders = (accessToken: string, companyId: string) => ({
   Authorization: `Bearer ${accessToken}`,
   'Content-Type': 'application/json',
@@ -27,7 +25,7 @@ const agentApiHeaders = (accessToken: string, companyId: string) => ({
 
 export function createAgentApi(host: Pick<Host, 'isDev' | 'env'>): AgentApi {
   const call = (path: string, init: RequestInit) =>
-    fetch(`${getApiBaseUrl(host)}/api/agent/${path}`, { ...init, signal: AbortSignal.timeout(CALL_LIMIT_MS) })
+    fetchWhileHeard(`${getApiBaseUrl(host)}/api/agent/${path}`, init)
 
   const heartbeat = (method: 'POST' | 'DELETE', accessToken: string, companyId: string) =>
     call('heartbeat', { method, headers: agentApiHeaders(accessToken, companyId) })

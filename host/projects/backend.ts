@@ -1,4 +1,5 @@
 /** Calls to the backend about one project, in the name of the signed-in user. */
+import { fetchWhileHeard } from '../fetch-while-heard'
 
 /** Who calls, and about which project. */
 export interface BackendAccess {
@@ -24,7 +25,7 @@ export function projectCall(
   path: string,
   { method = 'GET', accept }: { method?: 'GET' | 'POST'; accept?: string } = {},
 ): Promise<Response> {
-  return fetch(`${apiBaseUrl}/api/projects/${encodeURIComponent(projectId)}/${path}`, {
+  return fetchWhileHeard(`${apiBaseUrl}/api/projects/${encodeURIComponent(projectId)}/${path}`, {
     method,
     headers: {
       Authorization: `Bearer ${authToken}`,

@@ -1,4 +1,5 @@
 import { execFileSync } from 'node:child_process'
+import { once } from 'node:events'
 import {
   existsSync,
   linkSync,
@@ -12,6 +13,7 @@ import {
   utimesSync,
   writeFileSync,
 } from 'node:fs'
+import { type AddressInfo, createServer } from 'node:net'
 import { tmpdir } from 'node:os'
 import { basename, dirname, join } from 'node:path'
 
@@ -395,6 +397,21 @@ test.each([
   expect(existsSync(join(root, 'new.txt'))).toBe(true)
   replaceGit(realGit)
   expectAllWork()
+})
+
+test('a remote that has fallen silent holds up nobody for good', async () => {
+  const { sync, remote, replaceGit, realGit } = startGitProject()
+  await sync()
+  const silent = createServer().listen(0, '127.0.0.1')
+  await once(silent, 'listening')
+  const { port } = silent.address() as AddressInfo
+  // A second stands for however long it may be silent.
+  replaceGit(`export GIT_HTTP_LOW_SPEED_TIME=\${GIT_HTTP_LOW_SPEED_TIME:+1}
+${realGit.replace(`file://${remote}`, `http://127.0.0.1:${port}/r`)}`)
+  expect(await sync()).toMatchObject({ ...failed, error: expect.stringContaining('too slow') })
+  silent.close()
+  replaceGit(realGit)
+  expect(await sync()).toEqual(unchanged)
 })
 
 test('branches that a power cut has emptied get their commits back, those of the remote too', async () => {

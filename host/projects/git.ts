@@ -175,12 +175,15 @@ export async function askGit(cwd: string, args: string[], options?: GitOptions):
   }
 }
 
+/** Git itself waits for a dead connection without end. Of each minute, one second at least must bring something. */
+const ONLY_WHILE_HEARD = { GIT_HTTP_LOW_SPEED_LIMIT: '1', GIT_HTTP_LOW_SPEED_TIME: '60' }
+
 export async function runGit(args: string[], options: GitOptions): Promise<string> {
   const { installation, isTokenOnRequest, env, ...limits } = options
   if (!installation) return execGit(args, { ...((await canKeepLargeFiles()) && LARGE_FILES), ...env }, limits)
   const header = isTokenOnRequest ? {} : headerEnvironment(installation)
   return withInstallationAskpass(installation, (askpass) =>
-    execGit(args, { ...askpass, ...header, ...env }, limits, installation.token),
+    execGit(args, { ...ONLY_WHILE_HEARD, ...askpass, ...header, ...env }, limits, installation.token),
   )
 }
 

@@ -104,6 +104,34 @@ test('a failed download ends the sync; what came before it stays', async () => {
   expect(existsSync(join(root, 'b'))).toBe(true)
 })
 
+test.each([
+  ['at all', () => new Promise<never>(() => {})],
+  [
+    'to the end',
+    async () => new Response(new ReadableStream({ start: (body) => body.enqueue(Buffer.from('[')) })),
+  ],
+])('a server that does not answer %s holds nobody up for good', async (_, answer) => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  onTestFinished(() => void vi.useRealTimers())
+  /** As the real one does, it gives up with its signal. */
+  const ask = vi.fn(async (_: string, { signal }: { signal: AbortSignal }) => {
+    const gone = new Promise<never>((_, reject) =>
+      signal.addEventListener('abort', () => reject(signal.reason)),
+    )
+    const { body } = await Promise.race([answer(), gone])
+    return new Response(body?.pipeThrough(new TransformStream(), { signal }))
+  })
+  vi.stubGlobal('fetch', ask)
+  const answered = sync()
+  await vi.waitUntil(() => ask.mock.calls.length > 0)
+  await vi.advanceTimersByTimeAsync(60_000)
+  expect(await answered).toEqual({
+    success: false,
+    ...counts(0, 0, 0),
+    error: 'The server no longer answers',
+  })
+})
+
 test('a file that is only written in other letters now stays where the system has one for both', async () => {
   serve([row('Notes'), row('other')])
   await sync()

@@ -61,6 +61,7 @@ test('the git status is asked with credentials of the backend, and without them 
     {
       method: 'POST',
       headers: { Authorization: 'Bearer t', 'X-Orvel-Company-Id': 'w1', Accept: 'application/json' },
+      signal: expect.any(AbortSignal),
     },
   )
 
