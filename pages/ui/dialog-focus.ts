@@ -91,11 +91,12 @@ export function useDialogFocus(focusesFields = true, isForm = false) {
       },
       /**
        * The second press of a double click on what opened the dialog lands beside it, and must not close it. Nor does a
-       * slip of the hand throw away what somebody has written.
+       * slip of the hand throw away what somebody has written. A field that keeps its text when it is left gets to.
        */
       onPointerDownOutside: (event: CustomEvent<{ originalEvent: PointerEvent }>) => {
         const isSecondPress = event.detail.originalEvent.timeStamp - openedAt.current < DOUBLE_CLICK_MS
         if (isSecondPress || isWrittenIn.current) event.preventDefault()
+        else if (document.activeElement instanceof HTMLElement) document.activeElement.blur()
       },
     },
   }

@@ -1,5 +1,5 @@
 // @vitest-environment happy-dom
-import { act, cleanup, createEvent, fireEvent, render, screen, waitFor } from '@testing-library/react'
+import { act, cleanup, fireEvent, render, screen, waitFor } from '@testing-library/react'
 import { useState } from 'react'
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import { UserAvatar } from './avatar'
@@ -14,6 +14,7 @@ import { ListRow } from './list-row'
 import { ContextMenu, MenuItem } from './menu'
 import { Popover } from './popover'
 import { Select, SelectItem } from './select'
+import { pressBeside } from './testing'
 import { TooltipProvider } from './tooltip'
 import { usePanelResize } from './use-panel-resize'
 
@@ -103,18 +104,6 @@ test('a confirmation that fails stays with the reason, and closes once the act s
   await waitFor(() => expect(screen.queryByRole('alertdialog')).toBeNull())
   expect(act).toHaveBeenCalledTimes(2)
 })
-
-async function pressBeside({ isLate }: { isLate: boolean }) {
-  const turn = () => new Promise((resolve) => setTimeout(resolve))
-  await turn() // from then on the dialog hears of presses beside it
-  const veil = screen.getByRole('dialog').parentElement!
-  const press = createEvent.pointerDown(veil)
-  if (isLate) Object.defineProperty(press, 'timeStamp', { value: Infinity })
-  fireEvent(veil, press)
-  fireEvent.click(veil)
-  await act(turn) // it closes after the click
-  return veil
-}
 
 test('a dialog outlasts a double click on what opens it, and gives the focus back', async () => {
   function Page() {

@@ -5,6 +5,7 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { projectsApi } from '@/core/endpoints/projects'
 import type { Project } from '@/core/records'
 import { useProjects } from '@/core/data/shared-lists'
+import { pressBeside } from '@/ui/testing'
 import { showPage } from '@/workspace/testing'
 import { NewProjectDialog } from './new-project-dialog'
 import { ProjectSettingsDialog } from './project-settings-dialog'
@@ -114,6 +115,21 @@ it('tells whoever has gone on that the project keeps its name', async () => {
       expect.objectContaining({ description: 'Taken' }),
     ),
   )
+})
+
+it('loses no name to a press beside the dialog', async () => {
+  const { unmount } = openSettings()
+  fireEvent.click(screen.getByRole('button', { name: 'Rename' }))
+  fireEvent.change(screen.getByRole('textbox'), { target: { value: 'Store' } })
+  await pressBeside({ isLate: true })
+  await screen.findByText('Taken')
+  expect(onClose).toHaveBeenCalledOnce()
+  unmount()
+
+  showPage(() => null, { screen: <NewProjectDialog onClose={onClose} /> })
+  fireEvent.input(screen.getByRole('textbox', { name: 'Project name' }), { target: { value: 'Sale' } })
+  await pressBeside({ isLate: true })
+  expect(onClose).toHaveBeenCalledOnce()
 })
 
 it('creates a project with the look that was chosen, and with a name', async () => {
