@@ -4,7 +4,7 @@ import { authState } from '@/core/accounts/auth-state'
 import type { CurrentUser } from '@/core/records'
 import { FlowApiError, flowApi, type FlowRecord, type FlowUpdate } from '@/core/endpoints/flows'
 import { edgesOf, graphOf, step } from '../graph/testing'
-import { renameStep } from './edit-graph'
+import { removeStep, renameStep } from './edit-graph'
 import { editedFlow, SharedFlow } from './shared-flow'
 import { reopenFlow, sharedFlow, useFlowBuilderStore } from './flow-store'
 
@@ -275,6 +275,15 @@ describe('what an agent made of a flow', () => {
     store().undo()
     const { name, config } = store().graph.nodes.find(({ id }) => id === 'a')!
     expect([store().displayName, name, config.prompt]).toEqual(['Mine', 'a', 'My words'])
+  })
+
+  it('gives a step that it had removed its place again', () => {
+    show('f10')
+    store().addNode('AI', {})
+    const { graph } = store()
+    store().applyAiResult({ graph: removeStep(graph, 'a') })
+    store().undo()
+    expect(store().graph).toEqual(graph)
   })
 
   it('selects a step that is there', () => {

@@ -186,11 +186,12 @@ export function joinFlows(origin: FlowOrigin, mine: EditedFlow, theirs: EditedFl
   }
 }
 
-/** Takes one change back, and nothing that was changed by itself since. */
+/** Takes one change back, and nothing that was changed by itself since. What returns stands where it was. */
 export function takeBack(change: Record<'before' | 'after', EditedFlow>, latest: EditedFlow): EditedFlow {
   const versions = [change.before, change.after, latest]
   const before = partsOf(change.before, versions)
   const after = partsOf(change.after, versions)
-  const changed = Object.keys({ ...before, ...after }).filter((key) => !deepEqual(before[key], after[key]))
-  return flowOf(withPartsOf(before, partsOf(latest, versions), changed))
+  const now = partsOf(latest, versions)
+  const untouched = Object.keys({ ...before, ...now }).filter((key) => deepEqual(before[key], after[key]))
+  return flowOf(withPartsOf(now, before, untouched))
 }
