@@ -32,6 +32,13 @@ describe('a flow', () => {
     expect(edges).toEqual([])
   })
 
+  it('marks what is incomplete, beside what starts it and its agents', () => {
+    const nodes = ['TRIGGER', 'AI', 'HTTP'].map((type) => step(type, type))
+    const issues = new Map(nodes.map(({ id }) => [id, ['Something is missing']]))
+    const picture = layoutFlowGraph(graphOf([], ...nodes), none, 'LR', none, issues, [])
+    expect(picture.nodes.filter(({ data }) => data.invalid).map(({ id }) => id)).toEqual(['HTTP'])
+  })
+
   it('shows by their kinds the steps whose names are no texts, and no label that is none', () => {
     const odd = (name: unknown, type?: string) => ({ ...step(`${type}`, type), name }) as FlowNode
     const stored = {

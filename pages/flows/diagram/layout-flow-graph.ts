@@ -332,6 +332,8 @@ function cardOf(node: FlowNode, surroundings: Surroundings): Partial<NodeCardDat
   return { subtitle: app?.label ?? provider, logoUrl: app?.logoUrl }
 }
 
+const CARDS_WITHOUT_CHECK = new Set(['triggerNode', 'aiNode'])
+
 export function layoutFlowGraph(
   graph: FlowGraph,
   statuses: Statuses,
@@ -344,16 +346,17 @@ export function layoutFlowGraph(
   const { boxes, joined, extras, edges } = outlineOf(graph, statuses, direction)
   const surroundings = { providers, triggers, places }
   const cards = graph.nodes.map((node): Node<NodeCardData> => {
+    const { kind } = stepKind(node.type).card
     return {
       id: node.id,
-      type: stepKind(node.type).card.kind,
+      type: kind,
       ...boxes.get(node.id)!,
       data: {
         nodeId: node.id,
         kind: node.type,
         label: node.name,
         ...statuses.get(node.id),
-        invalid: !isTrigger(node) && issues.has(node.id),
+        invalid: !CARDS_WITHOUT_CHECK.has(kind) && issues.has(node.id),
         suppressAppend: joined.has(node.id),
         ...cardOf(node, surroundings),
       },
