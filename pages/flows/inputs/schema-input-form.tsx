@@ -11,7 +11,7 @@ import {
   schemaTypeOf,
 } from '../graph/schema-fields'
 import { isTemplate } from '../variables/template-text'
-import { readJson, writeText } from './json-text'
+import { isExactNumber, readJson, writeText } from './json-text'
 import { NoFields, SchemaFieldHeader } from './schema-fields-view'
 import { TemplateInput } from './template-input'
 import { useFirstFields } from './use-first-fields'
@@ -156,11 +156,9 @@ function ChoiceInput({ name, choices, value, onChange }: ChoiceInputProps) {
 /** A number, a text that refers to one, or what was typed when it is neither. */
 function readNumber(text: string, isWhole: boolean): unknown {
   if (text.trim() === '') return undefined
-  if (text.includes('{')) return text
   // Of "1,500" no part alone is what was meant.
-  const number = Number(text)
-  if (!Number.isFinite(number)) return text
-  return isWhole ? Math.trunc(number) : number
+  if (!isExactNumber(text)) return text
+  return isWhole ? Math.trunc(Number(text)) : Number(text)
 }
 
 function NumberValueInput({

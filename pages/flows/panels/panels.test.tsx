@@ -208,7 +208,8 @@ describe('what is being typed', () => {
       type(screen.getByLabelText('amount'), text)
       return (configNow().input as { amount: unknown }).amount
     }
-    expect(['1,500', '1500', '3.7'].map(amountOf)).toEqual(['1,500', 1500, 3])
+    const long = '9007199254740993'
+    expect(['1,500', '1500', '3.7', long].map(amountOf)).toEqual(['1,500', 1500, 3, long])
   })
 
   it('is not stored while it is no input for another flow', async () => {
@@ -220,6 +221,8 @@ describe('what is being typed', () => {
     expect(screen.getByRole('alert').textContent).toBe('Input must be a JSON object')
     type(input, '{')
     expect(screen.getByRole('alert').textContent).toBe('Invalid JSON')
+    type(input, '{"id": 12345678901234567890}')
+    expect(screen.getByRole('alert').textContent).toBe('Write very long numbers in quotes')
     expect(configNow().input).toEqual({ a: 1 })
     type(input, '')
     expect([screen.queryByRole('alert'), configNow().input]).toEqual([null, {}])

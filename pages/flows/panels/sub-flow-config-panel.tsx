@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import { useWorkspaceQuery } from '@/core/data/workspace-query'
-import { writeText } from '../inputs/json-text'
+import { hasInexactNumber, writeText } from '../inputs/json-text'
 import { flowApi, type FlowRecord } from '@/core/endpoints/flows'
 import { isRecord, textValue } from '@/core/json-record'
 import { queryKeys } from '@/core/query/query-keys'
@@ -74,6 +74,7 @@ function readInput(text: string): { input: Record<string, unknown> } | { error: 
   if (text.trim() === '') return { input: {} }
   try {
     const input: unknown = JSON.parse(text)
+    if (hasInexactNumber(text)) return { error: 'Write very long numbers in quotes' }
     return isRecord(input) ? { input } : { error: 'Input must be a JSON object' }
   } catch {
     return { error: 'Invalid JSON' }

@@ -62,7 +62,11 @@ function ValueControl({ field, value, onChange }: ValueControlProps) {
     return (
       <TextArea
         // Said when somebody wants to run with it.
-        ref={(field) => field?.setCustomValidity(isUnfinishedJson(value) ? `Write it as in ${example}.` : '')}
+        ref={(field) =>
+          field?.setCustomValidity(
+            isUnfinishedJson(value) ? `Write it as in ${example}, and very long numbers in quotes.` : '',
+          )
+        }
         required={required}
         value={value}
         placeholder={type === 'array' ? '[]' : '{}'}

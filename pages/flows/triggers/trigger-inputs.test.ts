@@ -26,8 +26,12 @@ it.each([
   ['integer', '12a', '12a'],
   ['number', ' ', ' '],
   ['number', '1e999', '1e999'],
+  ['number', '-01.50e3', -1500],
+  ['number', '0.30000000000000004', 0.1 + 0.2],
+  ['integer', '12345678901234567890', '12345678901234567890'],
   ['boolean', '1', true],
   ['array', '[1, 2, 3]', [1, 2, 3]],
+  ['array', '[1, 9007199254740993]', '[1, 9007199254740993]'],
   ['string', ' 12 ', ' 12 '],
 ])('reads %s %j as %j', (type, text, value) => {
   expect(readTriggerInput(fieldsOf({ it: { type } }), { it: text })).toEqual({ it: value })

@@ -8,7 +8,7 @@ import {
   schemaProperties,
   schemaTypeOf,
 } from '../graph/schema-fields'
-import { writeText } from '../inputs/json-text'
+import { isExactNumber, readJson, writeText } from '../inputs/json-text'
 
 export interface TriggerInputField {
   name: string
@@ -66,26 +66,17 @@ export const writeTriggerInput = (fields: readonly TriggerInputField[], input: u
     ]),
   )
 
-function readJsonText(text: string): unknown {
-  try {
-    return JSON.parse(text)
-  } catch {
-    // What isn't finished is kept as it was typed.
-    return text
-  }
-}
-
-export const isUnfinishedJson = (text: string): boolean => text.trim() !== '' && readJsonText(text) === text
+export const isUnfinishedJson = (text: string): boolean => text.trim() !== '' && readJson(text) === text
 
 function readValue(field: TriggerInputField, text: string): unknown {
   switch (triggerInputKind(field)) {
     case 'boolean':
       return text === 'true' || text === '1'
     case 'number':
-      return text.trim() === '' || !Number.isFinite(Number(text)) ? text : Number(text)
+      return isExactNumber(text) ? Number(text) : text
     case 'json':
       if (text.trim() === '') return field.type === 'array' ? [] : {}
-      return readJsonText(text)
+      return readJson(text)
     case 'datetime': {
       const date = fromTimeField(text)
       return Number.isNaN(date.getTime()) ? text : date.toISOString()
