@@ -1,6 +1,7 @@
 import type { AgentRunAnswer } from '@/core/endpoints/messages'
 import type { ScheduleRunHistory } from '@/core/endpoints/schedules'
 import type { Schedule, ScheduleRun } from '@/core/records'
+import { isTimeZone } from '@/core/time-zone'
 
 import { del, get, post, put, Refusal, text } from '../http/call'
 import type { CallContext } from '../http/call'
@@ -36,14 +37,6 @@ function recordOf({ world }: CallContext, schedule: StoredSchedule): Schedule {
     project_name: world.projects.get(project_id ?? '')?.name ?? null,
     last_run_at: runsOf(world, schedule)[0]?.started_at ?? null,
     next_run_at: next === null ? null : new Date(next).toISOString(),
-  }
-}
-
-function isTimeZone(zone: string): boolean {
-  try {
-    return Boolean(new Intl.DateTimeFormat('en', { timeZone: zone }))
-  } catch {
-    return false // That is how the platform says that it doesn't know the name.
   }
 }
 

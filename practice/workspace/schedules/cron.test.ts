@@ -29,3 +29,6 @@ it.each([
 ])('a change of the clocks runs a job once: %s', (_what, expression, from, times) =>
   expect(firings(expression, 'Europe/Berlin', from, 2)).toEqual(times),
 )
+
+it('never fires in a zone that there is not: flows may name one', () =>
+  expect(firings('* * * * *', 'Mars/Base', '2027-01-01T07:00Z', 1)).toEqual([]))

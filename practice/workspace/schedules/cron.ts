@@ -1,4 +1,5 @@
 /** When a five-field schedule fires next, in its own time zone. */
+import { isTimeZone } from '@/core/time-zone'
 
 const BLOCK_MINUTES = 15
 const LONGEST_SEARCH_DAYS = 366
@@ -58,10 +59,10 @@ function wallClock(zone: string): (time: number) => number[] {
   }
 }
 
-/** Milliseconds since the epoch; null for an expression that never fires within a year. */
+/** Milliseconds since the epoch; null for what never fires within a year, also in a zone that there isn't. */
 export function nextFiring(expression: string, zone: string, after: number): number | null {
   const fields = expression.trim().split(/\s+/)
-  if (fields.length !== FIELDS.length) return null
+  if (fields.length !== FIELDS.length || !isTimeZone(zone)) return null
   const clockAt = wallClock(zone)
   const block = BLOCK_MINUTES * 60_000
   const firstMinute = Math.floor(after / 60_000) * 60_000 + 60_000
