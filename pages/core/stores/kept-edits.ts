@@ -1,14 +1,16 @@
+import { ChangedElsewhere } from '../shared-edit'
 import { KeptTexts } from './kept-texts'
 
 /** What people have made of texts that others change too, each with the text that it was made from. */
 export class KeptEdits extends KeptTexts {
   private readonly bases: KeptTexts
   /** What a save may have left there, though its answer got lost: nobody else has written that. */
-  private readonly sent = new Map<string, string>()
+  private readonly sent: KeptTexts
 
   constructor(kind: string) {
     super(kind)
     this.bases = new KeptTexts(`${kind}-base`)
+    this.sent = new KeptTexts(`${kind}-sent`)
   }
 
   /** `saved` is what showed as it began. */
@@ -23,7 +25,13 @@ export class KeptEdits extends KeptTexts {
     if (this.has(key)) this.bases.set(key, saved)
   }
 
-  /** Right before a save. */
+  /** Before a save: refuses it where somebody else has changed the same. Otherwise it goes on top of what is there. */
+  check(key: string, saved: string): void {
+    if (this.isChangedElsewhere(key, saved)) throw new ChangedElsewhere()
+    this.rebase(key, saved)
+  }
+
+  /** As a save begins. */
   noteSent(key: string, text: string): void {
     this.sent.set(key, text)
   }
@@ -37,8 +45,10 @@ export class KeptEdits extends KeptTexts {
 
   /** For one that another window has forgotten with its own. */
   store(key: string): void {
-    for (const [texts, text] of [[this.bases, this.bases.get(key)] as const, [this, this.get(key)] as const])
+    for (const texts of [this.bases, this.sent, this]) {
+      const text = texts.get(key)
       if (text !== undefined) texts.set(key, text)
+    }
   }
 
   move(from: string, to: string): void {

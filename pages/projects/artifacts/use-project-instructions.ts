@@ -3,7 +3,6 @@ import { projectsApi } from '@/core/endpoints/projects'
 import { outdate } from '@/core/query/other-windows'
 import { queryClient } from '@/core/query/query-cache'
 import { queryKeys } from '@/core/query/query-keys'
-import { ChangedElsewhere } from '@/core/shared-edit'
 import { KeptEdits } from '@/core/stores/kept-edits'
 
 /** By project. A look at another tab, or a reload, finds them again; whoever closes their tab drops them. */
@@ -23,7 +22,7 @@ export function useProjectInstructions(projectId: string) {
     check: async () => {
       const { instructions } = await projectsApi.getInstructions(projectId)
       show(instructions)
-      if (unsavedInstructions.isChangedElsewhere(projectId, instructions)) throw new ChangedElsewhere()
+      unsavedInstructions.check(projectId, instructions)
     },
     /** Answers the text as it is stored now. */
     save: async (text: string): Promise<string> => {

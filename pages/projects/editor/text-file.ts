@@ -1,7 +1,6 @@
 /** A text file as its editor has it: what was saved, what the user has made of it, and the way between the two. */
 import { messageOf } from '@/core/message-of'
 import { createEditSaver, type EditSaver } from '@/core/saved-edit'
-import { ChangedElsewhere } from '@/core/shared-edit'
 import { Subscribable } from '@/core/stores/subscribable'
 import { projectTextFileCache } from '@/files/file-contents'
 import { projectFileDrafts } from '@/files/file-drafts'
@@ -53,7 +52,7 @@ async function checkSave({ content: _mine, isRepeated, ...file }: Save): Promise
     // The copy here may be behind the store that it is saved to.
     const found = await readProjectTextFile({ ...file, forceSync: file.fileSystemType !== 'git' })
     projectTextFileCache.set(key, found)
-    if (projectFileDrafts.isChangedElsewhere(key, found)) throw new ChangedElsewhere()
+    projectFileDrafts.check(key, found)
   } catch (failure) {
     if (!isFileMissing(failure)) throw failure
     if (!isRepeated) throw new Error(GONE, { cause: failure })
