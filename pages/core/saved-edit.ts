@@ -59,6 +59,8 @@ export async function flushEdits(): Promise<boolean> {
 
 if (typeof window !== 'undefined')
   window.addEventListener('pagehide', () => {
+    // Some fields save when they are left, and a closing page leaves none.
+    if (document.activeElement instanceof HTMLElement) document.activeElement.blur()
     for (const { sendAtOnce } of allUnsaved) sendAtOnce()
   })
 

@@ -21,6 +21,10 @@ export interface MemberEdit<Member> {
   readonly madeFrom: readonly Member[]
 }
 
+/** None for whoever has taken back what was typed: nothing is changed then, whatever others have made of it. */
+export const editFrom = <Member>(madeFrom: readonly Member[], mine: Member): MemberEdit<Member> | undefined =>
+  madeFrom.every((known) => deepEqual(known, mine)) ? undefined : { mine, madeFrom }
+
 /** Texts are kept without the space around them. */
 export const isSame = (one: unknown, other: unknown): boolean =>
   typeof one === 'string' && typeof other === 'string' ? one.trim() === other.trim() : deepEqual(one, other)

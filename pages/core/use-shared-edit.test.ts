@@ -108,6 +108,16 @@ test('what was saved stays in view until the record shows it, and follows the ot
   }
 })
 
+test('whoever takes back what was typed has changed nothing, whatever others have made of it meanwhile', async () => {
+  const { service, now, arrive, type, save } = open()
+  type({ name: 'Shops' })
+  service.record = { name: 'Theirs', text: 'Sells' }
+  arrive()
+  type({ name: 'Shop' })
+  expect([now().value.name, now().hasChanges]).toEqual(['Theirs', false])
+  expect([await save(), now().conflicts]).toEqual([true, []])
+})
+
 test('nobody is asked about a text that others have come to as well', async () => {
   const { service, now, arrive, type, save } = open()
   type({ name: 'Store ', text: 'Repairs' })

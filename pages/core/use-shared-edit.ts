@@ -1,7 +1,7 @@
 import { useMemo, useState } from 'react'
 import { deepEqual } from './deep-equal'
 import { useCachedMutation } from './query/use-cached-mutation'
-import { isChangedElsewhere, isSame, joinChoice, type MemberEdit } from './shared-edit'
+import { editFrom, isChangedElsewhere, isSame, joinChoice, type MemberEdit } from './shared-edit'
 
 /** By the names of the members, and only of what was edited. */
 export type Edits<Value extends object> = ReadonlyMap<keyof Value & string, MemberEdit<Value[keyof Value]>>
@@ -64,10 +64,7 @@ export function useOwnEdits<Value extends object>(saved: Value, kept?: EditsStat
     change: (changes: Partial<Value>) => {
       for (const [name, mine] of Object.entries(changes) as [Name, Member][]) {
         const now = memberOf(saved, name)
-        setEdit(name, (edit) => {
-          const madeFrom = edit && isUnsaved(edit, now) ? edit.madeFrom : [now]
-          return [now, ...madeFrom].every((known) => deepEqual(known, mine)) ? undefined : { mine, madeFrom }
-        })
+        setEdit(name, (edit) => editFrom(edit && isUnsaved(edit, now) ? edit.madeFrom : [now], mine))
       }
     },
     /**

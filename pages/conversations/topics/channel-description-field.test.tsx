@@ -37,6 +37,25 @@ it('keeps what is typed when another description arrives, and shows that one oth
   expect(field().value).toBe('Plans for June')
 })
 
+it('has nothing to save or to ask for whoever takes back what was typed', async () => {
+  const { written } = playBackend({ 'GET /topics/T': { id: 'T', description: 'Plans for May' } })
+  showPage(() => null, { topics: [{ id: 'T', description: 'Plans' }], screen: <Channel /> })
+  write('Plans f')
+  await arrive('Plans for May')
+  write('Plans')
+  await leave()
+  expect([field().value, screen.queryByRole('alert'), written()]).toEqual(['Plans for May', null, []])
+})
+
+it('saves what was typed when the page closes', async () => {
+  const { written } = playBackend()
+  showPage(() => null, { topics: [{ id: 'T', description: 'Plans' }], screen: <Channel /> })
+  field().focus()
+  write('Plans for June')
+  act(() => void window.dispatchEvent(new Event('pagehide')))
+  await waitFor(() => expect(written()).toEqual(['PUT /topics/T {"description":"Plans for June"}']))
+})
+
 it('saves one text after the other, and keeps what is typed meanwhile or was refused', async () => {
   let stored = 'Old'
   const read = async () => ({ id: 't', description: stored }) as Topic

@@ -6,7 +6,7 @@ import { tellOtherWindows } from '@/core/query/other-windows'
 import { queryClient } from '@/core/query/query-cache'
 import { queryKeys } from '@/core/query/query-keys'
 import type { Topic } from '@/core/records'
-import { ChangedElsewhere, isChangedElsewhere, type MemberEdit } from '@/core/shared-edit'
+import { ChangedElsewhere, editFrom, isChangedElsewhere, type MemberEdit } from '@/core/shared-edit'
 import { useEditSaver } from '@/core/use-edit-saver'
 import { ChangedElsewhereNote } from '@/ui/changed-elsewhere'
 import { Field } from '@/ui/field'
@@ -43,23 +43,21 @@ export function ChannelDescriptionField({
   )
   const known = draft?.mine ?? saved
   /** None while nobody writes. */
-  const [typed, setTyped] = useState<MemberEdit<string> | null>(null)
+  const [typed, setTyped] = useState<MemberEdit<string>>()
   const text = typed?.mine ?? known
   const conflict = failure && draft && !isSaving && isChangedElsewhere(draft, saved) ? draft : null
 
-  const write = (mine: string) => {
-    const madeFrom = typed?.madeFrom ?? (draft ? [...draft.madeFrom, draft.mine] : [saved])
-    setTyped({ mine, madeFrom })
-  }
+  const write = (mine: string) =>
+    setTyped(editFrom(typed?.madeFrom ?? (draft ? [...draft.madeFrom, draft.mine] : [saved]), mine))
   const save = () => {
-    setTyped(null)
+    setTyped(undefined)
     if (typed && typed.mine.trim() !== known) edit({ ...typed, mine: typed.mine.trim() })
     else if (draft && failure && !conflict) edit(draft)
   }
   const press = (event: KeyboardEvent<HTMLTextAreaElement>) => {
     if (event.nativeEvent.isComposing) return
     if (event.key === 'Escape') {
-      setTyped(null)
+      setTyped(undefined)
       if (failure) discard()
     } else if (event.key === 'Enter' && !event.shiftKey) {
       event.preventDefault()
