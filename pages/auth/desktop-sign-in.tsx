@@ -9,7 +9,7 @@ import { Button } from '@/ui/button'
 import { AuthCard, AuthForm, AuthPage, BackToWorkspace, FormError } from './auth-layout'
 import { ServiceAwaited } from './service-awaited'
 import { SignedInAlready } from './signed-in-already'
-import { SESSION_ENDED } from './sign-in-links'
+import { reasonToSignIn } from './sign-in-links'
 import { useSubmission } from './use-submission'
 
 /** The desktop asks for no password: the system browser signs the user in and brings them back. */
@@ -47,9 +47,8 @@ function BrowserSignIn() {
           <span aria-live="polite">
             {isOpened
               ? 'Finish signing in in your browser. It will bring you back here.'
-              : query.has('ended')
-                ? SESSION_ENDED
-                : "You'll sign in or create your account in your browser, then come back to the app."}
+              : (reasonToSignIn(query) ??
+                "You'll sign in or create your account in your browser, then come back to the app.")}
           </span>
         }
       >

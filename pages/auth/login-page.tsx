@@ -18,7 +18,7 @@ import { InvitationNote } from './invitation'
 import { PasskeyStep, PasswordStep } from './login-steps'
 import { setPendingPasskeyOffer, shouldOfferPasskey } from './passkey-offer'
 import { getPasskeyAssertion } from './passkeys'
-import { authPageUrl, SESSION_ENDED } from './sign-in-links'
+import { authPageUrl, reasonToSignIn } from './sign-in-links'
 import { ServiceAwaited } from './service-awaited'
 import { SignedInAlready } from './signed-in-already'
 import { type Interruption, useEnterAccount } from './use-enter-account'
@@ -132,11 +132,10 @@ function LoginForm({ isAdding }: { isAdding: boolean }) {
         caption="Welcome back"
         heading={isAdding ? 'Add another workspace' : 'Log in to Orvel'}
         intro={
-          query.has('ended')
-            ? SESSION_ENDED
-            : isAdding
-              ? 'Use a different email to add another signed-in workspace.'
-              : 'Pick up where you left off — your team, threads, and flows.'
+          reasonToSignIn(query) ??
+          (isAdding
+            ? 'Use a different email to add another signed-in workspace.'
+            : 'Pick up where you left off — your team, threads, and flows.')
         }
       >
         {step === 'identifier' && invite && <InvitationNote token={invite} />}

@@ -37,8 +37,13 @@ const withQuery = (path: string, query: Record<string, string | null | undefined
   return given.length > 0 ? `${path}?${new URLSearchParams(given)}` : path
 }
 
-/** For somebody who is here without their doing: `ended` in the query of the sign-in page. */
-export const SESSION_ENDED = 'Your session has ended. Sign in again to go on.'
+/** For somebody who is here without their doing: `ended` in the query of the sign-in page tells why. */
+export const reasonToSignIn = (query: URLSearchParams): string | null => {
+  if (!query.has('ended')) return null
+  return query.get('ended') === 'deactivated'
+    ? 'Your account has been deactivated. An admin of your workspace can tell you more.'
+    : 'Your session has ended. Sign in again to go on.'
+}
 
 /** Signs an account in again, and opens that workspace of it. */
 export const reauthLoginUrl = (email: string, companyId?: string): string =>

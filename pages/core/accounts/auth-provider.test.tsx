@@ -321,6 +321,20 @@ describe('an account whose session has ended', () => {
     expect(localStorage.getItem('orvel:draft:conv:id-ada:acme:dm:1')).toBe('half a sentence')
   })
 
+  it('leads to the sign-in with the reason when the account was deactivated', async () => {
+    removeCustomAuthSession('bob')
+    await open()
+    for (const path of ['/a', '/b']) {
+      service.answers[path] = () => json(403, { error: 'Your account was deactivated' })
+      apiFetch(path).catch(() => {})
+    }
+    await settle()
+    expect([auth.isAuthenticated, location.pathname + location.search]).toEqual([
+      false,
+      '/login?ended=deactivated',
+    ])
+  })
+
   it('is none while the answer to a renewal is only lost on its way', async () => {
     removeCustomAuthSession('bob')
     await open()

@@ -185,7 +185,8 @@ export async function handleAuthEvent(event: AuthEvent): Promise<void> {
   const { activeAccountSessionId } = authState.getState()
   const isShownStored = getCustomAuthSessions().some(({ sessionId }) => sessionId === activeAccountSessionId)
   if (event.sessionId === activeAccountSessionId || !isShownStored) {
-    await (event._tag === 'SessionInvalid' ? leaveOnce(leaveEndedAccount) : logout())
+    if (event._tag === 'SessionInvalid') await leaveOnce(leaveEndedAccount)
+    else if (await logout()) navigateTo(`${ROUTES.LOGIN}?ended=deactivated`)
     return
   }
   // Another account is lost, this one is well. The other can only be offered for a new sign-in.
