@@ -27,6 +27,12 @@ it('shows a decision to everybody at once, and lets the keyboard go on', async (
   await mina.getByText('3 actions need approval').waitFor()
   await mina.getByRole('button', { name: 'Approve all' }).click()
   for (const page of [yara, mina]) await page.getByText('each with a word of thanks').waitFor()
+  await yara.getByRole('textbox').fill('Set up the payment key')
+  await yara.keyboard.press('Enter')
+  await yara.getByLabel('Value for PAYMENT_API_KEY').fill('key')
+  await yara.keyboard.press('Enter')
+  await yara.getByText('Saved by Yara Olsen').waitFor()
+  await yara.getByRole('textbox').and(yara.locator(':focus')).waitFor()
 })
 
 it('keeps what was decided and answered to be read, also in a channel and after a reload', async () => {

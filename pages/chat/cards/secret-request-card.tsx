@@ -22,7 +22,8 @@ export function SecretRequestCard({ policy, request: { name, reason } }: SecretR
   const mayCreate = useCan('canCreateSecrets')
   const [value, setValue] = useState('')
   const { running: busy, error, run, answer } = useAskSteps<'save' | 'answer'>(policy)
-  const isSet = secrets.data?.includes(name) ?? false
+  // What is being saved here keeps its field, and the keyboard in it, until the agent knows.
+  const isSet = busy !== 'save' && secrets.data?.includes(name)
   const title = reason.trim() || `Add ${name}`
   usePolicyAnnouncement(policy, `Waiting for your answer: ${title}`)
 
@@ -82,7 +83,7 @@ export function SecretRequestCard({ policy, request: { name, reason } }: SecretR
           data-1p-ignore
           data-lpignore="true"
           value={value}
-          disabled={busy !== undefined}
+          readOnly={busy !== undefined}
           onChange={({ target }) => setValue(target.value)}
         />
       </form>
