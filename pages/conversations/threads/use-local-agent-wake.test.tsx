@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 import { act, cleanup, renderHook } from '@testing-library/react'
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { messagesApi } from '@/core/endpoints/messages'
 import type { InitialMessage } from '@/chat/engine/engine-contract'
 import { engineOptions, PlayedBackend, SESSION } from '@/chat/engine/testing'
@@ -39,4 +39,22 @@ test('the first message of a new thread wakes its agent once', async () => {
   rerender(undefined)
   await act(() => vi.advanceTimersByTimeAsync(1000))
   expect(agent.sendPing.mock.calls).toEqual([['W', SESSION]])
+})
+
+test('that messages wait for an agent is said only as long as they do', async () => {
+  agent.status = 'stopped'
+  onTestFinished(() => void (agent.status = 'running'))
+  const [id, timestamp] = ['00000000-0000-4000-8000-000000000001', 1]
+  backend.rows = [{ id, timestamp, role: 'user', content: 'Speed it up', status: 'queued' }]
+  const { result } = renderHook(() => {
+    const engine = useConversationEngine(engineOptions(backend))
+    useLocalAgentWake(engine, { agentType: 'local', sessionId: SESSION, workspaceId: 'W' })
+    return engine
+  })
+  const shown = () => result.current.getSnapshot().error
+  await act(() => vi.advanceTimersByTimeAsync(150))
+  expect(shown()).toContain('queued messages are waiting')
+  // The user's other computer has answered.
+  act(() => backend.tell({ type: 'message_status', message_id: id, status: 'done', timestamp }))
+  expect(shown()).toBeNull()
 })

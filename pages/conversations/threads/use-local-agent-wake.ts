@@ -27,7 +27,8 @@ interface WakeTarget {
 export function useLocalAgentWake(engine: ChatEngine, target: WakeTarget): void {
   const { status, error, isDesktopEnv, sendPing } = useLocalAgent()
   const previous = useRef<WakeState>({ shouldWake: false, localAgentStatus: null })
-  const isNoticeShown = useRef(false)
+  /** What the user is told, as long as it holds. */
+  const notice = useRef<string | null>(null)
   const { agentType, sessionId, workspaceId } = target
 
   const evaluate = useLatest(() => {
@@ -38,13 +39,14 @@ export function useLocalAgentWake(engine: ChatEngine, target: WakeTarget): void 
     const agent = { agentType, localAgentStatus: status, messages }
     if (localAgentOfflineWithQueuedWork({ ...agent, isStreaming })) {
       if (isProcessing) stopProcessing()
-      if (isDesktopEnv && !isNoticeShown.current) {
-        isNoticeShown.current = true
-        setError(status === 'error' ? failedNotice(error) : NOT_RUNNING)
+      if (isDesktopEnv && !notice.current) {
+        notice.current = status === 'error' ? failedNotice(error) : NOT_RUNNING
+        setError(notice.current)
       }
-    } else if (isNoticeShown.current && (status === 'running' || status === 'starting')) {
-      isNoticeShown.current = false
-      setError(null)
+    } else if (notice.current) {
+      // The agent is back, or that of another computer has answered.
+      if (engine.getSnapshot().error === notice.current) setError(null)
+      notice.current = null
     }
     const shouldWake = shouldWakeLocalAgent({
       ...agent,
