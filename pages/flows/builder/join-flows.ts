@@ -89,19 +89,28 @@ export interface FlowOrigin {
   known: EditedFlow
   /** What it had before it was last saved here. How it writes what the save has changed shows with the next reading. */
   before: EditedFlow
+  /** What a save may have left there, though its answer got lost: nobody else has written that. */
+  sent: EditedFlow
 }
 
-export const originOf = (flow: EditedFlow, before = flow): FlowOrigin => ({ base: flow, known: flow, before })
+export const originOf = (flow: EditedFlow, before = flow): FlowOrigin => ({
+  base: flow,
+  known: flow,
+  before,
+  sent: flow,
+})
 
 /** `theirs` has the words of the base wherever nobody else has changed them. */
 function partsOfAll(origin: FlowOrigin, mine: EditedFlow, latest: EditedFlow) {
-  const versions = [origin.base, origin.known, origin.before, mine, latest]
+  const versions = [origin.base, origin.known, origin.before, origin.sent, mine, latest]
   const parts = (flow: EditedFlow) => partsOf(flow, versions)
   const base = parts(origin.base)
   const known = parts(origin.known)
   const before = parts(origin.before)
+  const sent = parts(origin.sent)
   const told = parts(latest)
-  const isUnchanged = (key: string) => !deepEqual(before[key], known[key]) || deepEqual(told[key], known[key])
+  const isUnchanged = (key: string) =>
+    !deepEqual(before[key], known[key]) || [known, sent].some((own) => deepEqual(told[key], own[key]))
   const unchanged = Object.keys({ ...base, ...known, ...told }).filter(isUnchanged)
   return { base, mine: parts(mine), theirs: withPartsOf(base, told, unchanged) }
 }

@@ -56,6 +56,23 @@ it('an answer that was asked for before a save is none any more', async () => {
   expect(flow.reading()()).toBe(true)
 })
 
+it('what saves have left there without an answer is nobody else’s', async () => {
+  const { flow, edit } = openWindow()
+  const update = vi.mocked(flowApi.update)
+  const save = update.getMockImplementation()!
+  update.mockImplementationOnce(async (...sent) => {
+    await save(...sent)
+    throw new Error('Network error')
+  })
+  edit({ displayName: 'Mine' })
+  expect(await flow.flush()).toBe(false)
+  update.mockRejectedValueOnce(new Error('Network error'))
+  edit({ displayName: 'Mine too' })
+  expect(await flow.flush()).toBe(false)
+  edit({ displayName: 'Mine at last' })
+  expect([await flow.flush(), editedFlow(stored).displayName]).toEqual([true, 'Mine at last'])
+})
+
 describe('a page that closes right after an edit', () => {
   const closePage = async () => {
     window.dispatchEvent(new Event('pagehide'))

@@ -133,7 +133,7 @@ export class SharedFlow {
     const { current, origin } = readStoredRecord('localStorage', key)
     if (!isRecord(current) || !isRecord(origin)) return
     writeStored('localStorage', key, null)
-    this.origin = { before: origin.known, ...origin } as unknown as FlowOrigin
+    this.origin = { before: origin.known, sent: origin.known, ...origin } as unknown as FlowOrigin
     this.edit(current as unknown as EditedFlow)
   }
 
@@ -208,6 +208,7 @@ export class SharedFlow {
     try {
       await flowApi.update(this.id, { display_name, trigger, valid: isFlowGraphValid(trigger), notes: [] })
     } catch (thrown) {
+      if (this.origin) this.origin = { ...this.origin, sent }
       this.watcher.failed(thrown)
       throw thrown
     } finally {
