@@ -212,7 +212,10 @@ describe('the list', () => {
       act(async () => fireEvent.click(within(rowsOf('Needs you')[row]!).getByRole('button', { name })))
     await press(2, 'Deny')
     expect(rowsOf('Needs you')[2]!.textContent).toContain("Couldn't save that. Try again.")
+    act(() => within(rowsOf('Needs you')[0]!).getByRole('button', { name: 'Approve' }).focus())
     await press(0, 'Approve')
+    // Nobody who works by keyboard has to begin at the top of the page again.
+    expect(document.activeElement).toBe(screen.getByRole('tabpanel'))
     expect(backend.written()).toContain('POST /tool-calls/call-0/approve')
     expect([rowsOf('Needs you').length, rowsOf('Today')[0]!.textContent]).toEqual([
       15,

@@ -1,5 +1,5 @@
 import { ArrowRight, BellOff, CheckCheck, CloudOff, Settings2 } from 'lucide-react'
-import { type ReactNode, useState } from 'react'
+import { type ReactNode, useRef, useState } from 'react'
 import { Link } from 'react-router'
 import { useMentionDisplayLookups } from '@/chat/mentions/mention-lookups'
 import { useNow } from '@/core/clock'
@@ -9,6 +9,7 @@ import { formatDate } from '@/core/time-text'
 import { Button } from '@/ui/button'
 import { cn } from '@/ui/cn'
 import { IconLink } from '@/ui/icon-button'
+import { useKeptFocus } from '@/ui/kept-focus'
 import { PageHeader } from '@/ui/page-header'
 import { skipSecondPress } from '@/ui/second-press'
 import { EmptyState } from '@/ui/states'
@@ -195,6 +196,12 @@ export function NotificationsList({ variant }: { variant: InboxVariant }) {
   const inbox = useInboxSections({ previews: true })
   const [filter, setFilter] = useState<Filter>('all')
   const { unreadCount } = inbox
+  const panel = useRef<HTMLDivElement>(null)
+  const panelProps = {
+    ...useKeptFocus(() => panel.current?.focus({ preventScroll: true })),
+    ref: panel,
+    value: filter,
+  }
   const tabs = (
     <TabList label="Notifications">
       <Tab value="all">All</Tab>
@@ -206,7 +213,7 @@ export function NotificationsList({ variant }: { variant: InboxVariant }) {
       <Tabs value={filter} onValueChange={setFilter} className="gap-5">
         <PageHeader title="Notifications" actions={<HeaderActions unreadCount={unreadCount} />} />
         {tabs}
-        <TabPanel value={filter} className="flex flex-col gap-6">
+        <TabPanel {...panelProps} className="flex flex-col gap-6">
           <Sections inbox={inbox} filter={filter} variant={variant} />
           <LoadOlder />
         </TabPanel>
@@ -219,7 +226,7 @@ export function NotificationsList({ variant }: { variant: InboxVariant }) {
         <HeaderActions unreadCount={unreadCount} />
       </header>
       <div className="shrink-0 px-2 py-2">{tabs}</div>
-      <TabPanel value={filter} className="overflow-y-auto border-t focus-visible:-outline-offset-2">
+      <TabPanel {...panelProps} className="overflow-y-auto border-t focus-visible:-outline-offset-2">
         <Sections inbox={inbox} filter={filter} variant={variant} />
       </TabPanel>
       <Link

@@ -1,5 +1,5 @@
 import { Tabs as Primitive } from 'radix-ui'
-import type { ReactNode } from 'react'
+import type { ComponentProps, ReactNode } from 'react'
 import { cn } from './cn'
 
 interface TabsProps<Value extends string> {
@@ -66,18 +66,6 @@ export function Tab({
   )
 }
 
-export function TabPanel({
-  value,
-  className,
-  children,
-}: {
-  value: string
-  className?: string
-  children: ReactNode
-}) {
-  return (
-    <Primitive.Content value={value} className={cn('min-h-0 flex-1', className)}>
-      {children}
-    </Primitive.Content>
-  )
-}
+export const TabPanel = ({ className, ...props }: ComponentProps<typeof Primitive.Content>) => (
+  <Primitive.Content {...props} className={cn('min-h-0 flex-1', className)} />
+)
