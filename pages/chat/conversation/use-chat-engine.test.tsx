@@ -87,6 +87,18 @@ test('a screen may hand in new callbacks with every drawing, and gets the same o
   expect(backend.received).toHaveLength(1)
 })
 
+test('whoever looks at the window again sees at once what an agent has done meanwhile', async () => {
+  const { result } = renderHook(() => useChatEngine(engineOptions(backend)))
+  await pass(10)
+  act(() => tellPiece('I'))
+  await pass(250)
+  expect(result.current.isStreaming).toBe(true)
+  backend.rows = [{ id: uuid(9), role: 'assistant', content: 'I am done.', timestamp: 1, status: 'done' }]
+  act(() => void document.dispatchEvent(new Event('visibilitychange')))
+  await pass(1000)
+  expect(result.current).toMatchObject({ isStreaming: false, messages: [{ message: 'I am done.' }] })
+})
+
 test('a message for a session that is still being made is shown, and drawn a few times at most', async () => {
   const drawn = vi.fn()
   const { result } = renderHook(() => {

@@ -559,6 +559,58 @@ test('a message goes out again though another one has taken its row', async () =
   expect(texts(engine)).toEqual(['On the phone', 'Lost'])
 })
 
+test('of two equal messages the one that was swallowed goes out again', async () => {
+  backend.connect()
+  const engine = await open()
+  const write = () => void engine.operations.sendMessage({ content: 'Yes', invokesAgent: false })
+  write()
+  write()
+  backend.rows = [stored(1, { content: 'Yes', timestamp: Date.now() })]
+  backend.tell({ type: 'message', data: backend.rows[0] })
+  backend.lose()
+  backend.connect()
+  await pass(3000)
+  expect(backend.received).toHaveLength(3)
+})
+
+test('a status that has named the wrong one of several messages costs none of them', async () => {
+  backend.connect()
+  const engine = await open()
+  for (const content of ['First', 'Then']) void engine.operations.sendMessage({ content, invokesAgent: true })
+  backend.tell({ type: 'message_status', message_id: uuid(2), status: 'queued' })
+  backend.rows = ['First', 'Then'].map((content, place) =>
+    stored(place + 1, { content, timestamp: Date.now() + place, status: 'queued' }),
+  )
+  backend.lose()
+  backend.connect()
+  await pass(3000)
+  expect(texts(engine).filter(Boolean)).toEqual(['First', 'Then'])
+  expect(backend.received).toHaveLength(2)
+})
+
+test('what the agent was seen doing stays when its stored answer tells less', async () => {
+  backend.connect()
+  const engine = await open()
+  const call = { tool_call_id: 't', tool_name: 'read', tool_arguments: '{"path":"a.ts"}' }
+  backend.tellAgent('agent_message', { message_id: uuid(77), content: 'I look.', delta: true })
+  await pass(250)
+  backend.tellAgent('agent_tool_call', { message_id: uuid(77), ...call, tool_status: 'running' })
+  backend.tellAgent('agent_end', { message_id: uuid(77), content: 'Done.' })
+  await pass(250)
+  const steps = () =>
+    engine
+      .getSnapshot()
+      .messages.at(-1)!
+      .agentTrace!.map(({ type }) => type)
+  const seen = steps()
+  expect(seen).toContain('message')
+  const tool_calls = [{ id: 't', function: { name: call.tool_name, arguments: call.tool_arguments } }]
+  backend.rows = [stored(1), answerTo(1, 77, { content: 'Done.', tool_calls })]
+  void engine.operations.reloadHistory('reconcile')
+  await pass(10)
+  expect(steps()).toEqual(seen)
+})
+
 test('nobody goes on asking for a conversation that was left and is gone', async () => {
   const fetch = vi.fn(() => Promise.reject(refusal))
   vi.spyOn(console, 'warn').mockReturnValue()

@@ -273,11 +273,9 @@ export class OutgoingMessages {
 
   /** The backend has told of the message itself. */
   noteArrival(id: string, content: string): void {
-    const rowId = this.core.messages.findLast((message) => message.id === id)?.clientId
-    const same = this.outbox?.all.filter(
-      ({ epoch, payload }) => epoch !== undefined && isSameText(payload.content, content),
-    )
-    this.outbox?.delete((same?.find(({ row }) => row.id === rowId) ?? same?.[0])?.row.id)
+    const { clientId } = this.core.messages.findLast((message) => message.id === id) ?? {}
+    const written = this.outbox?.all.find(({ row }) => row.id === clientId)
+    if (written && isSameText(written.payload.content, content)) this.outbox?.delete(clientId)
   }
 
   /** Whether the stored messages must tell what has become of something that the backend hasn't named yet. */
