@@ -51,6 +51,8 @@ it('leaves the page its room when it opens the sidebar in a slim window', async 
   await page.getByRole('button', { name: 'Collapse sidebar' }).waitFor()
   await expect.poll(async () => (await sidebar(page).boundingBox())?.width).toBeGreaterThan(200)
   expect(await edges()).toEqual([72, 500])
+  await page.mouse.click(480, 400)
+  await page.getByRole('button', { name: 'Expand sidebar' }).click()
   await sidebar(page).getByTitle('launch', { exact: true }).click()
   await page.getByRole('button', { name: 'Expand sidebar' }).waitFor()
 

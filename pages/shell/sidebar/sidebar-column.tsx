@@ -1,4 +1,4 @@
-import { type ReactNode, useLayoutEffect } from 'react'
+import { type ReactNode, useEffect, useLayoutEffect, useRef } from 'react'
 import { cn } from '@/ui/cn'
 import {
   SIDEBAR_COLLAPSED_WIDTH,
@@ -33,8 +33,22 @@ export function SidebarColumn({ label, strip, children }: SidebarColumnProps) {
   useLayoutEffect(() => setLeadWidth(railWidth + widthBeside), [setLeadWidth, railWidth, widthBeside])
   useLayoutEffect(() => () => setLeadWidth(null), [setLeadWidth])
 
+  const column = useRef<HTMLElement>(null)
+  // Whoever turns to the page wants to see it whole.
+  useEffect(() => {
+    if (!coversPage) return undefined
+    const listening = new AbortController()
+    const giveWay = ({ target }: Event) => {
+      if (!column.current?.contains(target as Node)) useSidebarStore.setState({ isCollapsed: true })
+    }
+    for (const turn of ['pointerdown', 'focusin'])
+      column.current!.parentElement!.addEventListener(turn, giveWay, listening)
+    return () => listening.abort()
+  }, [coversPage])
+
   return (
     <aside
+      ref={column}
       aria-label={label}
       style={{ width: columnWidth }}
       className={cn(
