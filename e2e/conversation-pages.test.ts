@@ -36,10 +36,16 @@ test('a first message makes one agent, whose changes are committed and reviewed'
   await page.getByRole('button', { name: 'New thread in Storefront' }).click()
   await composer(page).click()
   await page.keyboard.type('Speed up the checkout page')
-  // Pressed again before the thread stands.
+  // Pressed again before the thread stands, and gone on with.
+  let goOn = () => {}
+  const isWritten = new Promise<void>((resolve) => (goOn = resolve))
+  await page.route('**/threads', (call) => isWritten.then(() => call.continue()))
   await page.keyboard.press('Enter')
   await page.keyboard.press('Enter')
+  await page.keyboard.type('But not')
+  goOn()
   await page.getByRole('heading', { name: 'Speed up the checkout page' }).waitFor()
+  await expect.poll(() => composer(page).textContent()).toBe('But not')
   await page.reload()
   await page.getByText('Shall I publish a preview?').waitFor()
   expect(world.conversations.size).toBe(before + 1)
@@ -59,6 +65,26 @@ test('a first message makes one agent, whose changes are committed and reviewed'
     .toBe('Count the cart once')
   await dialog.getByRole('button', { name: 'Create PR' }).click()
   await page.getByRole('button', { name: 'View PR', exact: true }).waitFor()
+})
+
+test('whoever has gone on learns that no agent was made, and finds the message', async () => {
+  const page = await app.enter()
+  await page.getByTitle('Storefront').hover()
+  await page.getByRole('button', { name: 'New thread in Storefront' }).click()
+  await fetch(`${app.practice.url}/practice/next-calls`, {
+    method: 'POST',
+    body: JSON.stringify({
+      path: `/projects/${project('Storefront').id}/threads`,
+      method: 'POST',
+      status: 503,
+      delay: 1_000,
+    }),
+  })
+  await write(page, 'Count the visitors')
+  await page.getByTitle('launch', { exact: true }).click()
+  await page.getByText("Couldn't start the agent").waitFor()
+  await page.getByRole('button', { name: 'Open message' }).click()
+  await expect.poll(() => composer(page).textContent()).toBe('Count the visitors')
 })
 
 test('two people write with each other, and see what the other changes', async () => {

@@ -92,6 +92,6 @@ test('a started thread opens with its first message; one that can’t be made ch
   await start()
   expect(create).toHaveBeenLastCalledWith('A', { title: 'New agent', agent_type: 'cloud' })
   const initialMessage = { content: 'Hi', requestId: expect.any(String), modelType: undefined }
-  expect(navigate.mock.calls).toEqual([['/p/A/t', { replace: true, state: { initialMessage } }]])
+  expect(navigate.mock.calls).toEqual([['/p/A/t', { replace: true, state: { initialMessage } }, { id: 't' }]])
   expect(peekPendingSessionReuse('A')).toBeNull()
 })

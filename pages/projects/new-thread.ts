@@ -13,6 +13,7 @@ import { projectThreadPath } from '@/core/paths'
 import type { AgentThread } from '@/core/records'
 import { discardDraft, newAgentDraftKey } from '@/core/stores/drafts'
 import { DEFAULT_THREAD_TITLE, NEW_THREAD_ID } from '@/core/threads'
+import { tellFailure } from '@/ui/tell-failure'
 import { listCommittedThread } from '@/workspace/lists/project-threads'
 
 type AgentType = AgentThread['agent_type']
@@ -105,8 +106,8 @@ export async function startProjectThread({
   agentType: AgentType
   modelType?: string | undefined
   reuseGitSessionId?: string | undefined
-  navigate: (path: string, options: { replace: boolean; state: object }) => unknown
-}): Promise<AgentThread> {
+  navigate: (path: string, options: { replace: boolean; state: object }, thread: AgentThread) => unknown
+}): Promise<void> {
   const sessionId = reuseGitSessionId?.trim()
   // First, so that no thread is left without its message where this can't be loaded.
   const { sendFirstMessage } = await import('@/chat/engine/first-message')
@@ -128,6 +129,12 @@ export async function startProjectThread({
   const { threadKey, switchThread } = ArtifactPanelStore.getState()
   if (threadKey === artifactThreadKey(projectId, NEW_THREAD_ID))
     switchThread(artifactThreadKey(projectId, thread.id), { carry: true })
-  void navigate(projectThreadPath(projectId, thread.id), { replace: true, state: { initialMessage } })
-  return thread
+  void navigate(projectThreadPath(projectId, thread.id), { replace: true, state: { initialMessage } }, thread)
 }
+
+/** For those who have gone on while their agent was to be made: its message waits on the page at the path. */
+export const tellNotStarted = (error: unknown, path: string, navigate: NavigateFunction): void =>
+  tellFailure("Couldn't start the agent", error, {
+    label: 'Open message',
+    onClick: () => void navigate(path),
+  })

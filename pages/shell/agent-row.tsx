@@ -5,7 +5,7 @@ import { AgentStatusGlyph } from '@/projects/agent-status-glyph'
 import { prefetchAgentChat } from '@/conversations/prefetch'
 import { togglePin } from '@/workspace/lists/pinned-threads'
 import { useThreadMarks } from '@/workspace/lists/thread-marks'
-import { useDraftKey } from '@/workspace/draft-key'
+import { threadDraftName, useDraftKey } from '@/workspace/draft-key'
 import { useUnreadOf } from '@/workspace/lists/unread'
 import { useShell } from './actions/use-shell-actions'
 import { useLocalAgentHostOnline } from './active-agent-hosts'
@@ -60,7 +60,7 @@ export const AgentRow = memo(function AgentRow({
       isActive={isActive}
       isPinned={isPinned}
       unreadCount={useUnreadOf(threadId)}
-      draftKey={useDraftKey(`thread:${projectId}:${threadId}`)}
+      draftKey={useDraftKey(threadDraftName(projectId, threadId))}
       onClick={() => openThread(projectId, threadId)}
       onPrefetch={() => prefetchAgentChat(projectId, threadId)}
       onTogglePin={() => togglePin(ref)}

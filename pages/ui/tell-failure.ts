@@ -1,13 +1,13 @@
 import { useEffect } from 'react'
-import { toast } from 'sonner'
+import { type Action, toast } from 'sonner'
 import { isAbortError } from '@/core/api/errors'
 import { messageOf } from '@/core/message-of'
 
 /** Says beside the page what could not be done, and why: in the service's own words where it gave some. */
-export function tellFailure(what: string, error: unknown): void {
+export function tellFailure(what: string, error: unknown, action?: Action): void {
   if (isAbortError(error)) return
   const reason = messageOf(error, '')
-  toast.error(what, { id: what, description: reason || undefined })
+  toast.error(what, { id: what, description: reason || undefined, action })
 }
 
 /** For a list that looks empty when it couldn't be read: says that it isn't. */

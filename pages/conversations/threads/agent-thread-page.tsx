@@ -11,6 +11,7 @@ import { queryKeys } from '@/core/query/query-keys'
 import { useCompanyEvents } from '@/core/realtime/company-events'
 import { isPlaceholderThreadTitle, NEW_THREAD_ID } from '@/core/threads'
 import { clearPendingSessionReuse } from '@/projects/new-thread'
+import { threadDraftName } from '@/workspace/draft-key'
 import { projectVisual } from '@/workspace/project-visual'
 import { AgentAvatarToneContext } from '@/ui/mascot'
 import { outdateGitSessions } from '@/workspace/lists/cached-lists'
@@ -181,7 +182,7 @@ export function AgentThreadPage({ projectId, threadId }: { projectId: string; th
       <AgentAvatarToneContext value={project ? projectVisual(project).hueClass : undefined}>
         <Conversation
           conversation={conversation}
-          draftName={`thread:${projectId}:${threadId}`}
+          draftName={threadDraftName(projectId, threadId)}
           onSend={send}
           onNewAgent={
             project

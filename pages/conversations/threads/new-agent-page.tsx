@@ -5,12 +5,18 @@ import { useAuth } from '@/core/accounts/auth-provider'
 import { isDesktopApp } from '@/core/desktop/bridge'
 import { isRecord } from '@/core/json-record'
 import { messageOf } from '@/core/message-of'
-import { projectThreadPath } from '@/core/paths'
-import { discardDraft, keepUnsentText, newAgentDraftKey } from '@/core/stores/drafts'
+import {
+  conversationDraftKey,
+  discardDraft,
+  handOnDraft,
+  keepUnsentText,
+  newAgentDraftKey,
+} from '@/core/stores/drafts'
 import { NEW_THREAD_ID } from '@/core/threads'
 import { useStillHere } from '@/core/use-still-here'
 import { syncGitProjectFiles } from '@/files/local-clone'
-import { readSessionReuseRequest, startProjectThread } from '@/projects/new-thread'
+import { readSessionReuseRequest, startProjectThread, tellNotStarted } from '@/projects/new-thread'
+import { threadDraftName } from '@/workspace/draft-key'
 import { projectVisual } from '@/workspace/project-visual'
 import { AgentAvatarToneContext } from '@/ui/mascot'
 import type { AgentLocation } from '@/chat/composer/agent-location'
@@ -47,7 +53,7 @@ function usePrefill(draftKey: string | null): void {
 /** An agent that doesn't exist yet: its first message makes it. */
 export function NewAgentPage({ projectId }: { projectId: string }) {
   const navigate = useNavigate()
-  const { search, state } = useLocation()
+  const { pathname, search, state } = useLocation()
   const { activeWorkspaceId: companyId } = useAuth()
   const project = useThreadProject(projectId)
   const draftKey = newAgentDraftKey(companyId, projectId)
@@ -94,24 +100,29 @@ export function NewAgentPage({ projectId }: { projectId: string }) {
       const sent = [...files, ...hiddenFiles]
       const { media, messageSuffix } = await uploadChatAttachments(projectId, sent)
       cacheUploadedFiles(sent, media, previews)
-      const thread = await startProjectThread({
+      await startProjectThread({
         projectId,
         message: appendMessageSuffix(text, messageSuffix),
         media,
         agentType,
         modelType,
         reuseGitSessionId: reuse?.reuseGitSessionId,
-        navigate: (path, options) => {
-          if (isStillHere()) void navigate(path, options)
+        navigate: (path, options, { id }) => {
+          if (!isStillHere()) return
+          canvas.moveTo(path, selection)
+          // What was written since is for the agent too.
+          const name = threadDraftName(projectId, id)
+          handOnDraft(draftKey, conversationDraftKey(conversation.currentUserId, companyId, name))
+          void navigate(path, options)
         },
       })
-      if (isStillHere()) canvas.moveTo(projectThreadPath(projectId, thread.id), selection)
-      else canvas.forget(selection)
+      canvas.forget(selection)
       return true
     } catch (error) {
       stopProcessing()
       setMessages((messages) => messages.filter(({ id }) => id !== row.id))
       setError(messageOf(error, 'Failed to start agent conversation'))
+      if (!isStillHere()) tellNotStarted(error, pathname + search, navigate)
       return false
     } finally {
       revokePreviewUrls(previews)

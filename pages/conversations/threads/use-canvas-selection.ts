@@ -40,10 +40,7 @@ export function useCanvasSelection() {
       if (sent) canvasEditDrafts.getState().clearIf(key, sent)
     },
     /** Its message goes out on the page at that path. */
-    moveTo: (path: string, sent: CanvasSelection | null) => {
-      if (!sent) return
-      canvasEditDrafts.getState().set(keyAt(path), sent)
-      canvasEditDrafts.getState().clearIf(key, sent)
-    },
+    moveTo: (path: string, sent: CanvasSelection | null) =>
+      canvasEditDrafts.getState().set(keyAt(path), sent),
   }
 }

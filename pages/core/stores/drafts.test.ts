@@ -8,6 +8,7 @@ import {
   draftPresenceStore,
   discardDraft,
   draftScopeId,
+  handOnDraft,
   keepUnsentText,
   newAgentDraftKey,
   useHasDraft,
@@ -111,6 +112,17 @@ test('a text begun without a key moves to the new one, but never from one conver
   expect([result.current[0], localStorage.getItem(KEY)]).toEqual(['early', 'early'])
   rerender({ key: OTHER })
   expect([result.current[0], localStorage.getItem(KEY)]).toEqual(['for the other', 'early'])
+})
+
+test('a text that was begun for a conversation before it stood goes on there, and is not begun anew', () => {
+  const begun = newAgentDraftKey('W', 'P')!
+  const { result, unmount } = compose(begun)
+  handOnDraft(begun, KEY)
+  act(() => result.current[1]('One more'))
+  unmount()
+  expect(compose(KEY).result.current[0]).toBe('One more')
+  expect([localStorage.getItem(KEY), localStorage.getItem(begun)]).toEqual(['One more', null])
+  expect(compose(begun).result.current[0]).toBe('')
 })
 
 test('a text goes on where another window of the conversation has left it', () => {

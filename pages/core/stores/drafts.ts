@@ -97,6 +97,23 @@ export function discardDraft(key: string | null): void {
   showStored(key, '')
 }
 
+/** By the key of a conversation that opens next: where its text has been begun. */
+const begunUnder = new Map<string, string>()
+
+/** What is being written under `from` goes on in the conversation of the other key, once that is in sight. */
+export function handOnDraft(from: string | null, key: string | null): void {
+  if (from !== null && key !== null) begunUnder.set(key, from)
+}
+
+function takeOver(key: string): void {
+  const from = begunUnder.get(key)
+  if (from === undefined) return
+  begunUnder.delete(key)
+  const text = readDraft(from)
+  discardDraft(from)
+  keepUnsentText(key, text)
+}
+
 function keepUntil(sending: Promise<unknown>, key: string): void {
   const text = readDraft(key)
   leaving.set(key, [...(leaving.get(key) ?? []), text])
@@ -141,10 +158,13 @@ export function usePersistedDraft(
     else storeDraft(draft.key, draft.text)
   }, [draft])
 
-  // What is written in another window of the conversation goes on here.
+  // What is written in another window of the conversation goes on here, and what was begun before there was one.
   useEffect(() => {
     if (key === null) return undefined
-    return onStoredElsewhere(key, (text) => setDraft({ key, text: ownPart(key, text ?? ''), isStored: true }))
+    const show = (text: string | null) => setDraft({ key, text: ownPart(key, text ?? ''), isStored: true })
+    const end = onStoredElsewhere(key, show)
+    takeOver(key)
+    return end
   }, [key])
 
   const setText = useCallback(

@@ -5,6 +5,7 @@ import { queryClient } from '@/core/query/query-cache'
 import { queryKeys } from '@/core/query/query-keys'
 import type { Project } from '@/core/records'
 import type { DashboardOutletContext, NewAgentOutcome } from '@/workspace/outlet-context'
+import { Toaster } from '@/ui/toaster'
 import { InShell, showPage } from '@/workspace/testing'
 import { DashboardHome } from './dashboard-home'
 
@@ -60,6 +61,19 @@ test('two presses start one agent, whose text is in sight until its page is', as
   cleanup()
   expect(isAwaited!()).toBe(false)
   expect(openHome().field.textContent).toBe('')
+})
+
+test('whoever has gone on learns that no agent was started, and finds the message', async () => {
+  const { openNewAgent, start, ask } = openHome()
+  await ask()
+  let answer!: (outcome: NewAgentOutcome) => void
+  openNewAgent.mockReturnValueOnce(new Promise((resolve) => (answer = resolve)))
+  await press(start)
+  cleanup()
+  showPage(() => null, { screen: <Toaster /> })
+  await act(async () => answer({ started: false, reason: 'Out of credits' }))
+  expect(await screen.findByText('Out of credits')).toBeTruthy()
+  expect(openHome().field.textContent).toBe('What should we work on next?')
 })
 
 test('each project keeps its own text, also when the chosen one is gone for a while', async () => {

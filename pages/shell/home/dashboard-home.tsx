@@ -1,6 +1,6 @@
 import { ArrowUp } from 'lucide-react'
 import { useMemo, useState } from 'react'
-import { useLocation } from 'react-router'
+import { useLocation, useNavigate } from 'react-router'
 import { appendMessageSuffix, uploadChatAttachments } from '@/chat/media/attachments'
 import { ChatComposer, type ChatComposerProps } from '@/chat/composer/chat-composer'
 import { ChatWelcomeScreen } from '@/chat/messages/chat-welcome-screen'
@@ -10,8 +10,11 @@ import { ChatComposerDock } from '@/chat/composer/composer-dock'
 import { useAuth } from '@/core/accounts/auth-provider'
 import { useOrgUsers, useProjects } from '@/core/data/shared-lists'
 import { messageOf } from '@/core/message-of'
-import { draftScopeId, newAgentDraftKey, usePersistedDraft } from '@/core/stores/drafts'
+import { projectThreadPath } from '@/core/paths'
+import { draftScopeId, keepUnsentText, newAgentDraftKey, usePersistedDraft } from '@/core/stores/drafts'
+import { NEW_THREAD_ID } from '@/core/threads'
 import { useStillHere } from '@/core/use-still-here'
+import { tellNotStarted } from '@/projects/new-thread'
 import { Spinner } from '@/ui/spinner'
 import { FailureNote } from '@/ui/states'
 import { useToldFailure } from '@/ui/tell-failure'
@@ -58,18 +61,21 @@ export function DashboardHome() {
   const [text, setText, clearText, failure] = usePersistedDraft(draftKey)
   useToldFailure("Your text can't be kept here", failure)
   const [modelType, setModelType] = usePersistedModelType()
-  const [isMakingAgent, setMakingAgent] = useState(false)
-  /** What has started an agent stays in sight until the agent's page takes this one's place. */
+  /** What starts an agent stays in sight until the agent's page takes this one's place. */
   const [started, setStarted] = useState<{ text: string; from: object } | null>(null)
   const here = useLocation()
+  const navigate = useNavigate()
   const stillHere = useStillHere()
-  const isLeaving = started?.from === here
-  const isStarting = isMakingAgent || isLeaving
+  const isStarting = started?.from === here
   const [error, setError] = useState<string | null>(null)
 
   /** Answers why no agent was started. */
-  async function startAgent(projectId: string, written: string, files: File[]): Promise<string | null> {
-    const isAwaited = stillHere()
+  async function startAgent(
+    projectId: string,
+    written: string,
+    files: File[],
+    isAwaited: () => boolean,
+  ): Promise<string | null> {
     try {
       const { media, messageSuffix } = await uploadChatAttachments(projectId, files)
       cacheUploadedFiles(files, media)
@@ -85,15 +91,19 @@ export function DashboardHome() {
     event.preventDefault()
     const written = given.trim()
     if (!projectId || isStarting || (!written && files.length === 0)) return 'not taken'
-    setMakingAgent(true)
+    setStarted({ text: written, from: here })
     setError(null)
-    return startAgent(projectId, written, files).then((failure) => {
-      setMakingAgent(false)
+    const isStillHere = stillHere()
+    const starting = startAgent(projectId, written, files, isStillHere)
+    clearText(starting)
+    return starting.then((failure) => {
+      if (failure === null) return undefined
+      setStarted(null)
       setError(failure)
-      if (failure !== null) return 'not taken'
-      setStarted({ text: written, from: here })
-      clearText()
-      return undefined
+      keepUnsentText(draftKey, written)
+      if (!isStillHere())
+        tellNotStarted(new Error(failure), projectThreadPath(projectId, NEW_THREAD_ID), navigate)
+      return 'not taken'
     })
   }
 
@@ -113,7 +123,7 @@ export function DashboardHome() {
       <ChatComposerDock>
         <StarterPrompts isDisabled={isDisabled} onChoose={setText} />
         <ChatComposer
-          value={isLeaving ? started.text : text}
+          value={isStarting ? started.text : text}
           onChange={setText}
           onSubmit={submit}
           isConnected
