@@ -1,8 +1,9 @@
 import { CalendarDays, Trash2 } from 'lucide-react'
-import { useId, useState } from 'react'
+import { useId, useRef, useState } from 'react'
 import { Button } from '@/ui/button'
 import { Field } from '@/ui/field'
 import { Input } from '@/ui/input'
+import { useKeptFocus } from '@/ui/kept-focus'
 import { NumberInput } from '@/ui/number-input'
 import { Select, SelectItem, SelectItems } from '@/ui/select'
 import { useFlowBuilderStore } from '../builder/flow-store'
@@ -48,8 +49,10 @@ export function DateReferenceEditor({ expression, kind, onChange, onRemove }: Da
   const isHandWritten = chain.length > 0 && !dateChain
   const [hasControls, setHasControls] = useState(Boolean(dateChain) || looksLikeDateField(path, kind))
   const label = fillIndexLabels(variableDisplayLabel(path, { graph }), path)
+  const editor = useRef<HTMLDivElement>(null)
+  const keptFocus = useKeptFocus(() => editor.current?.focus())
   return (
-    <div className="flex flex-col gap-3">
+    <div {...keptFocus} ref={editor} tabIndex={-1} className="flex flex-col gap-3 outline-none">
       <div className="flex items-center gap-2">
         <VariableSourceIcon path={path} graph={graph} />
         <div className="min-w-0">

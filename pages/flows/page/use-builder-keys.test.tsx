@@ -40,18 +40,27 @@ it('Delete takes the step that the keyboard is on, else the selected one, and go
   expect(store().graph.nodes).toHaveLength(2)
 })
 
-it('leaves the step alone while the keyboard is on a choice among its settings', () => {
+it('leaves the step alone while the keyboard is on a choice or a button beside texts', () => {
   function Settings() {
     useBuilderKeys()
     return (
-      <Select label="Method" value="" onValueChange={() => {}}>
-        {null}
-      </Select>
+      <>
+        <fieldset>
+          <button type="button">Insert variable</button>
+        </fieldset>
+        <div data-chat-composer-root>
+          <button type="button">Attach</button>
+        </div>
+        <Select label="Method" value="" onValueChange={() => {}}>
+          {null}
+        </Select>
+      </>
     )
   }
   useFlowBuilderStore.setState({ graph: graphOf(['start a']), selectedNodeId: 'a' })
   playBackend()
   showPage(() => null, { screen: <Settings /> })
-  fireEvent.keyDown(screen.getByRole('combobox'), { key: 'Backspace' })
+  for (const control of [screen.getByRole('combobox'), ...screen.getAllByRole('button')])
+    fireEvent.keyDown(control, { key: 'Backspace' })
   expect(store().graph.nodes).toHaveLength(2)
 })

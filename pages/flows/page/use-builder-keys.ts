@@ -9,11 +9,14 @@ const FIELDS = [
   'input, textarea, [contenteditable]:not([contenteditable="false"])',
   '[role="combobox"], [role="listbox"], [role="dialog"], [role="menu"]',
 ].join()
+/** Whoever has just pressed a button there thinks of the text beside it, and a deleted step never comes back. */
+const BESIDE_FIELDS = 'fieldset, [data-chat-composer-root]'
 
 /** Takes back what an agent changed, and deletes a step. Fields keep their own keys. */
 function press(event: KeyboardEvent): void {
   const { key, target, defaultPrevented, metaKey, ctrlKey, shiftKey } = event
-  if (defaultPrevented || (target instanceof Element && target.closest(FIELDS))) return
+  const focused = target instanceof Element ? target : document.body
+  if (defaultPrevented || focused.closest(FIELDS)) return
   const { graph, selectedNodeId, canUndo, undo, readOnly } = useFlowBuilderStore.getState()
   if (readOnly) return
   if ((metaKey || ctrlKey) && !shiftKey && shortcutLetter(event) === 'z' && canUndo()) {
@@ -21,9 +24,10 @@ function press(event: KeyboardEvent): void {
     undo()
   }
   // The arrow keys go from card to card and select none: the one that they have come to is meant.
-  const card = target instanceof Element ? target.closest<HTMLElement>('[data-step]') : null
+  const card = focused.closest<HTMLElement>('[data-step]')
   const step = findNode(graph, card?.dataset.step ?? selectedNodeId ?? '')
-  if ((key === 'Delete' || key === 'Backspace') && step && !isTrigger(step)) {
+  const isDelete = (key === 'Delete' || key === 'Backspace') && !focused.closest(BESIDE_FIELDS)
+  if (isDelete && step && !isTrigger(step)) {
     event.preventDefault()
     deleteStep(step.id)
   }
