@@ -197,10 +197,10 @@ export function NotificationsList({ variant }: { variant: InboxVariant }) {
   const [filter, setFilter] = useState<Filter>('all')
   const { unreadCount } = inbox
   const panel = useRef<HTMLDivElement>(null)
-  const panelProps = {
+  const tabsProps = {
     ...useKeptFocus(() => panel.current?.focus({ preventScroll: true })),
-    ref: panel,
     value: filter,
+    onValueChange: setFilter,
   }
   const tabs = (
     <TabList label="Notifications">
@@ -210,23 +210,27 @@ export function NotificationsList({ variant }: { variant: InboxVariant }) {
   )
   if (variant === 'page')
     return (
-      <Tabs value={filter} onValueChange={setFilter} className="gap-5">
+      <Tabs {...tabsProps} className="gap-5">
         <PageHeader title="Notifications" actions={<HeaderActions unreadCount={unreadCount} />} />
         {tabs}
-        <TabPanel {...panelProps} className="flex flex-col gap-6">
+        <TabPanel ref={panel} value={filter} className="flex flex-col gap-6">
           <Sections inbox={inbox} filter={filter} variant={variant} />
           <LoadOlder />
         </TabPanel>
       </Tabs>
     )
   return (
-    <Tabs value={filter} onValueChange={setFilter} className="max-h-[inherit]">
+    <Tabs {...tabsProps} className="max-h-[inherit]">
       <header className="flex shrink-0 items-center gap-1 border-b px-4 py-2">
         <h2 className="flex-1 font-semibold">Notifications</h2>
         <HeaderActions unreadCount={unreadCount} />
       </header>
       <div className="shrink-0 px-2 py-2">{tabs}</div>
-      <TabPanel {...panelProps} className="overflow-y-auto border-t focus-visible:-outline-offset-2">
+      <TabPanel
+        ref={panel}
+        value={filter}
+        className="overflow-y-auto border-t focus-visible:-outline-offset-2"
+      >
         <Sections inbox={inbox} filter={filter} variant={variant} />
       </TabPanel>
       <Link

@@ -2,11 +2,12 @@ import { Tabs as Primitive } from 'radix-ui'
 import type { ComponentProps, ReactNode } from 'react'
 import { cn } from './cn'
 
-interface TabsProps<Value extends string> {
+interface TabsProps<Value extends string> extends Omit<
+  ComponentProps<typeof Primitive.Root>,
+  'onValueChange'
+> {
   value: Value
   onValueChange: (value: Value) => void
-  className?: string
-  children: ReactNode
 }
 
 /** Holds a `TabList` and one `TabPanel` for each of its tabs. */
