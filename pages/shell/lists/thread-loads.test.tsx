@@ -54,7 +54,7 @@ test('only drafts that nobody used for five minutes are deleted', async () => {
     draft('named', { title: 'New agents' }),
   ])
   await readProjectThreads('P', always)
-  expect(vi.mocked(threadsApi.delete).mock.calls).toEqual([['unused'], ['undated']])
+  expect(vi.mocked(threadsApi.delete).mock.calls).toEqual([['unused']])
   expect(ids()).toEqual(['fresh', 'session', 'fork', 'named', 'answered'])
   expect(console.error).toHaveBeenCalledWith(
     '[Dashboard] Failed to delete unsaved agent unused:',

@@ -57,11 +57,15 @@ function settle(projectId: string, listed: Threads): Threads {
   return sortThreadsByActivity([...forks, ...threads])
 }
 
-/** Threads that were opened and never used go, here and on the server. */
+/**
+ * Threads that were opened and never used go, here and on the server. One that doesn't tell its age goes from here alone:
+ * whoever tells so little of it may have kept back its messages, too.
+ */
 function deleteStaleDrafts(threads: Threads): Threads {
   const now = Date.now()
   const isStale = (thread: AgentThread) => !pendingForks.has(thread.id) && isStaleEmptyThread(thread, now)
-  for (const { id } of threads.filter(isStale)) void deleteDraft(id)
+  for (const { id, created_at } of threads.filter(isStale))
+    if (Date.parse(created_at) > 0) void deleteDraft(id)
   return threads.filter((thread) => !isStale(thread))
 }
 
