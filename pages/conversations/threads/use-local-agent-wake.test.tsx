@@ -7,7 +7,12 @@ import { engineOptions, PlayedBackend, SESSION } from '@/chat/engine/testing'
 import { useConversationEngine } from '@/chat/conversation/use-chat-engine'
 import { useLocalAgentWake } from './use-local-agent-wake'
 
-const agent = vi.hoisted(() => ({ status: 'running', isDesktopEnv: true, sendPing: vi.fn() }))
+const agent = vi.hoisted(() => ({
+  status: 'running',
+  isDesktopEnv: true,
+  sendPing: vi.fn(),
+  startAgent: vi.fn(),
+}))
 vi.mock('@/core/desktop/local-agent-provider', () => ({ useLocalAgent: () => agent }))
 
 let backend: PlayedBackend
@@ -41,7 +46,7 @@ test('the first message of a new thread wakes its agent once', async () => {
   expect(agent.sendPing.mock.calls).toEqual([['W', SESSION]])
 })
 
-test('that messages wait for an agent is said only as long as they do', async () => {
+test('what waits for an agent that has ended starts it, once, and is told as long as it waits', async () => {
   agent.status = 'stopped'
   onTestFinished(() => void (agent.status = 'running'))
   const [id, timestamp] = ['00000000-0000-4000-8000-000000000001', 1]
@@ -54,6 +59,7 @@ test('that messages wait for an agent is said only as long as they do', async ()
   const shown = () => result.current.getSnapshot().error
   await act(() => vi.advanceTimersByTimeAsync(150))
   expect(shown()).toContain('queued messages are waiting')
+  expect(agent.startAgent.mock.calls).toEqual([['W']])
   // The user's other computer has answered.
   act(() => backend.tell({ type: 'message_status', message_id: id, status: 'done', timestamp }))
   expect(shown()).toBeNull()

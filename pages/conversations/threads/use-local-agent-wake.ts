@@ -25,10 +25,11 @@ interface WakeTarget {
 
 /** Wakes the agent on this computer for what waits in the thread, and tells the user when nobody can take it. */
 export function useLocalAgentWake(engine: ChatEngine, target: WakeTarget): void {
-  const { status, error, isDesktopEnv, sendPing } = useLocalAgent()
+  const { status, error, isDesktopEnv, startAgent, sendPing } = useLocalAgent()
   const previous = useRef<WakeState>({ shouldWake: false, localAgentStatus: null })
   /** What the user is told, as long as it holds. */
   const notice = useRef<string | null>(null)
+  const startedFor = useRef<string>(undefined)
   const { agentType, sessionId, workspaceId } = target
 
   const evaluate = useLatest(() => {
@@ -42,6 +43,12 @@ export function useLocalAgentWake(engine: ChatEngine, target: WakeTarget): void 
       if (isDesktopEnv && !notice.current) {
         notice.current = status === 'error' ? failedNotice(error) : NOT_RUNNING
         setError(notice.current)
+      }
+      // Nobody else starts one that has ended well. If it ends again, the next message is its next chance.
+      const newest = messages.at(-1)?.id
+      if (isDesktopEnv && workspaceId && status === 'stopped' && newest !== startedFor.current) {
+        startedFor.current = newest
+        void startAgent(workspaceId)
       }
     } else if (notice.current) {
       // The agent is back, or that of another computer has answered.
