@@ -95,4 +95,11 @@ it('browses beside the page, and steps back for the dialogs of the pages', async
   await page.keyboard.press('Escape')
   await view.waitFor()
   await expect.poll(isDrawn).toBe(true)
+
+  // There the sidebar lies over the site.
+  await page.setViewportSize({ width: 600, height: 800 })
+  await page.getByRole('button', { name: 'Expand sidebar' }).click()
+  await view.waitFor({ state: 'detached' })
+  await page.getByRole('button', { name: 'Collapse sidebar' }).click()
+  await view.waitFor()
 })

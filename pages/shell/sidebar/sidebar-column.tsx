@@ -50,6 +50,8 @@ export function SidebarColumn({ label, strip, children }: SidebarColumnProps) {
     <aside
       ref={column}
       aria-label={label}
+      // The site of the in-app browser has to go for it.
+      data-slot={coversPage ? 'app-overlay' : undefined}
       style={{ width: columnWidth }}
       className={cn(
         'shrink-0 overflow-clip bg-background',
