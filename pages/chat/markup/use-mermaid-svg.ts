@@ -17,11 +17,16 @@ export function useMermaidSvg(
 
   useEffect(() => {
     if (text === '' || knownDiagram(theme, text)) return undefined
+    // What is wrong is found out sooner than its beginning is drawn.
+    let isCurrent = true
     const timer = setTimeout(async () => {
       const svg = await renderDiagram(theme, text)
-      setLast((before) => (svg ? { svg, failed: '' } : { ...before, failed: text }))
+      if (isCurrent) setLast((before) => (svg ? { svg, failed: '' } : { ...before, failed: text }))
     }, DELAY_MS)
-    return () => clearTimeout(timer)
+    return () => {
+      isCurrent = false
+      clearTimeout(timer)
+    }
   }, [text, theme])
 
   if (text === '') return { svg: '', invalid: false }
