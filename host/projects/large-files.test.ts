@@ -84,6 +84,19 @@ test.skipIf(!hasTool)('large files that can’t be had hold up nothing else, and
   expect(await read()).toMatchObject({ success: true })
 })
 
+test('without git-lfs, a large file says what it needs', async () => {
+  const { root, sync, replaceGit, realGit } = startGitProject(ATTRIBUTES)
+  await sync()
+  writeFiles(root, { 'a.bin': 'version https://git-lfs.github.com/spec/v1' })
+  replaceGit(`[ "$*" = "lfs version" ] && exit 1\n${realGit}`)
+  vi.resetModules() // Others have found it.
+  const local = await import('./local-files')
+  expect(await local.readProjectFile({ ...session, sessionId: '', path: 'a.bin' })).toEqual({
+    success: false,
+    error: expect.stringContaining('not installed'),
+  })
+})
+
 test.skipIf(!hasTool)('nothing is published whose large files can’t be uploaded', async () => {
   const { remote, worktree, sync, startSession, replaceGit, realGit } = startProject()
   await sync()

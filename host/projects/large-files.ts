@@ -66,11 +66,14 @@ async function putInPlace(worktree: string): Promise<void> {
 
 const NOTE = 'version https://git-lfs'
 
-/** Whether the content is but the note of a large file that has not arrived. */
-export async function isNote(worktree: string, path: string, content: Buffer): Promise<boolean> {
-  if (content.toString('latin1', 0, NOTE.length) !== NOTE) return false
+/** Why there is no content but the note of a large file; none for any other file. */
+export async function whyMissing(worktree: string, path: string, content: Buffer): Promise<string | null> {
+  if (content.toString('latin1', 0, NOTE.length) !== NOTE) return null
   const kind = await git(worktree, ['check-attr', 'filter', '--', path]).catch(() => '')
-  return kind.trim().endsWith(': lfs')
+  if (!kind.trim().endsWith(': lfs')) return null
+  return (await canKeepLargeFiles())
+    ? 'This large file is not on this computer yet.'
+    : 'This large file comes with git-lfs, which is not installed on this computer.'
 }
 
 /** Git-lfs itself uploads them in a hook of the push, and no hook runs with the token. */

@@ -7,7 +7,7 @@ import { failure } from '../failure'
 import { resolveForAccess, sessionWorktreeRoot, workspaceProjectRoot } from '../workspace-paths'
 import { collectWorktreeFileStatuses } from './file-statuses'
 import { walkLocalTree } from './file-tree'
-import { isNote } from './large-files'
+import { whyMissing } from './large-files'
 import { changeFiles } from './one-at-a-time'
 import { noteSaved } from './synced-files'
 
@@ -43,9 +43,8 @@ export async function readProjectFile(
   if (!entry.isFile()) return failure('not a file')
   try {
     const content = await readFile(path)
-    if (await isNote(root.path, options.path, content))
-      return failure('This large file is not on this computer yet.')
-    return { success: true, contentBase64: content.toString('base64') }
+    const missing = await whyMissing(root.path, options.path, content)
+    return missing ? failure(missing) : { success: true, contentBase64: content.toString('base64') }
   } catch (error) {
     return messageOr(error, 'failed to read file')
   }
