@@ -1,6 +1,7 @@
 import { useState } from 'react'
 import { useSearchParams } from 'react-router'
 import { useAuth } from '@/core/accounts/auth-provider'
+import { messageOf } from '@/core/message-of'
 import { Button } from '@/ui/button'
 import { Switch } from '@/ui/choice'
 import { Field } from '@/ui/field'
@@ -39,7 +40,7 @@ function Consent() {
     return (
       <AuthCard
         heading="This link isn't valid"
-        intro={preview.error?.message || 'Start connecting again from the app.'}
+        intro={messageOf(preview.error, 'Start connecting again from the app.')}
       />
     )
   }

@@ -9,6 +9,7 @@ import { outdate } from '@/core/query/other-windows'
 import { queryKeys } from '@/core/query/query-keys'
 import { useCachedMutation } from '@/core/query/use-cached-mutation'
 import { authState } from '@/core/accounts/auth-state'
+import { messageOf } from '@/core/message-of'
 import { openJamPopup } from '@/jam/call-windows'
 import { Button } from '@/ui/button'
 import { openAccessRequest, targetOf } from './detail-texts'
@@ -88,7 +89,7 @@ export function useInboxDecisions(notificationId: string, details: InboxItemDeta
     decisions: decisionsOf(details),
     pending: isPending ? variables?.action : undefined,
     decide: (decision: InboxDecision) => mutate(decision),
-    error: error && (error.message || `Failed to ${variables?.action} ${subject}`),
+    error: error && messageOf(error, `Failed to ${variables?.action} ${subject}`),
   }
 }
 

@@ -6,6 +6,7 @@ import type { AgentTraceStep } from '@/chat/engine/message/chat-message'
 import { CopyIconButton } from '@/ui/copy-snippet'
 import { useWorkspaceQuery } from '@/core/data/workspace-query'
 import { schedulesApi } from '@/core/endpoints/schedules'
+import { messageOf } from '@/core/message-of'
 import { queryClient } from '@/core/query/query-cache'
 import { queryKeys } from '@/core/query/query-keys'
 import type { ScheduleRun } from '@/core/records'
@@ -131,7 +132,7 @@ export function ScheduleRunTraceView({
         )}
       </p>
       {isLoading && <LoadingNote>Loading run…</LoadingNote>}
-      {error && <FailureNote>{error.message || 'Failed to load run'}</FailureNote>}
+      {error && <FailureNote>{messageOf(error, 'Failed to load run')}</FailureNote>}
       {data?.run.prompt && (
         <Section title="Prompt">
           <p className="whitespace-pre-wrap">{data.run.prompt}</p>

@@ -1,6 +1,7 @@
 import { Save } from 'lucide-react'
 import { useState } from 'react'
 import { MarkdownContent } from '@/chat/markup/markdown-content'
+import { messageOf } from '@/core/message-of'
 import { useEditSaver } from '@/core/use-edit-saver'
 import { Button } from '@/ui/button'
 import { cn } from '@/ui/cn'
@@ -43,7 +44,7 @@ export function ProjectInstructionsPanel({ projectId }: { projectId: string }) {
 
   if (stored === undefined)
     return error ? (
-      <FailureNote className="m-4">{error.message}</FailureNote>
+      <FailureNote className="m-4">{messageOf(error, "Couldn't load the instructions")}</FailureNote>
     ) : (
       <div aria-busy className="flex flex-col gap-3 p-4">
         <Skeleton className="h-4 w-3/5" />

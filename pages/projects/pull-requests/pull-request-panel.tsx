@@ -92,7 +92,7 @@ export function PullRequestPanel({ projectId, sessionId, onClose }: PullRequestP
     )
   const discard = () =>
     run('discard', () => projectsApi.discardSession(projectId, sessionId), 'Failed to discard session')
-  const shownError = actionError ?? (error && (error.message || 'Failed to load pull request'))
+  const shownError = actionError ?? (error && messageOf(error, 'Failed to load pull request'))
 
   return (
     <section aria-label="Pull request viewer" className="flex min-h-0 flex-1 flex-col">

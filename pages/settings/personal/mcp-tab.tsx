@@ -3,6 +3,7 @@ import { type ReactNode, useState } from 'react'
 import { useConnectedApps } from '@/auth/outside-apps'
 import { MCP_BASE_URL } from '@/core/config'
 import type { OAuthGrant } from '@/core/endpoints/oauth-consent'
+import { messageOf } from '@/core/message-of'
 import { formatDate } from '@/core/time-text'
 import { Button } from '@/ui/button'
 import { CopyButton, CopySnippet } from '@/ui/copy-snippet'
@@ -214,7 +215,7 @@ function ConnectedAppsSection() {
       <SettingsCard>
         {error && apps.length === 0 ? (
           <p role="alert" className="px-4 py-6 text-center text-danger">
-            {error.message}
+            {messageOf(error, "Couldn't load the connected apps")}
           </p>
         ) : isPending ? (
           <LoadingTab />

@@ -5,6 +5,7 @@ import { CanvasIcon } from '@/ui/canvas-icon'
 import { preloadCanvasRuntime } from '@/core/canvas-scripts'
 import { useProjectCanvases } from '@/core/data/canvases'
 import { artifactThreadKey } from '@/core/artifacts'
+import { messageOf } from '@/core/message-of'
 import { canvasPath, projectThreadPath } from '@/core/paths'
 import type { Canvas } from '@/core/records'
 import { ListRow } from '@/ui/list-row'
@@ -36,7 +37,7 @@ export function ProjectCanvasList({ projectId }: { projectId: string }) {
     return (
       <FailureState
         title="Couldn't load the canvases"
-        description={error.message}
+        description={messageOf(error, 'Try again in a moment.')}
         onRetry={() => void refetch()}
       />
     )
