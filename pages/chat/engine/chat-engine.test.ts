@@ -298,6 +298,26 @@ test.each(['error frame', 'silence'])('after an %s the same can be asked again',
   expect(engine.getSnapshot().isProcessing).toBe(true)
 })
 
+test('what was refused and is written again goes out once more, and no third time', async () => {
+  backend.connect()
+  const engine = await open()
+  const ask = () => void engine.operations.sendMessage({ content: 'Why?', invokesAgent: true })
+  backend.onMessage = () => backend.tell({ type: 'error', message: 'The model is overloaded.' })
+  ask()
+  await pass(100_000)
+  expect(backend.received).toHaveLength(1)
+  backend.onMessage = () => {
+    backend.rows = [stored(1, { content: 'Why?', timestamp: Date.now() })]
+    backend.tell({ type: 'message', data: backend.rows[0] })
+  }
+  ask()
+  backend.lose()
+  backend.connect()
+  await pass(3000)
+  expect(backend.received).toHaveLength(2)
+  expect(texts(engine).filter(Boolean)).toEqual(['Why?'])
+})
+
 test('a message whose files were under way when the connection broke still goes out', async () => {
   backend.connect()
   const engine = await open({ requireSessionReadyToSend: true })

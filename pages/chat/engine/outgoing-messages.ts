@@ -173,6 +173,17 @@ export class OutgoingMessages {
     )
   }
 
+  /** Whoever writes the same again after a failure doesn't want it twice, should the first still go out. */
+  private dropRefused(text: string): void {
+    const { core, run, outbox } = this
+    const refused = core.messages.find(
+      (row) => outbox?.has(row.id) && run.hasGivenUp(row) && row.message === text && !row.media,
+    )
+    if (!refused) return
+    outbox?.delete(refused.id)
+    core.setMessages((messages) => messages.filter((row) => row !== refused))
+  }
+
   readonly sendMessage = async (input: SendMessageInput): Promise<void> => {
     const { core, run } = this
     const { content, media, invokesAgent, existingOptimisticId, runThreadId = null } = input
@@ -184,6 +195,7 @@ export class OutgoingMessages {
     if (!isTaken && !(state.isConnected && state.isSessionReady)) return
     const text = input.displayContent || content
     if (!existingOptimisticId && text && this.isUnanswered([text, content])) return
+    if (!media?.length) this.dropRefused(text)
 
     const { resolvedConflictKeys } = core
     const status = invokesAgent
@@ -280,8 +292,8 @@ export class OutgoingMessages {
 
   /** Whether the stored messages must tell what has become of something that the backend hasn't named yet. */
   doubtLate(): boolean {
-    const unnamed = this.core.messages.filter(isLocalEcho)
-    return unnamed.map(({ id }) => this.outbox?.doubtLate(id)).includes(true)
+    const unanswered = this.core.messages.filter((row) => isLocalEcho(row) && !this.run.hasGivenUp(row))
+    return unanswered.map(({ id }) => this.outbox?.doubtLate(id)).includes(true)
   }
 
   /** Whether something of before that time went out on an earlier connection, and may have been lost. */
