@@ -108,6 +108,18 @@ test('what was saved stays in view until the record shows it, and follows the ot
   }
 })
 
+test('a text that has arrived without an answer follows the others, as any that nobody edits', async () => {
+  const { service, now, arrive, type, save } = open()
+  type({ text: 'Repairs' })
+  service.isCutOff = true
+  await expect(save()).rejects.toThrow('Network error')
+  for (const text of ['Repairs', 'Sells again']) {
+    service.record = { name: 'Shop', text }
+    arrive()
+    expect([now().value.text, now().hasChanges]).toEqual([text, false])
+  }
+})
+
 test('whoever takes back what was typed has changed nothing, whatever others have made of it meanwhile', async () => {
   const { service, now, arrive, type, save } = open()
   type({ name: 'Shops' })

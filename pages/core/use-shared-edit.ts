@@ -1,4 +1,4 @@
-import { useMemo, useState } from 'react'
+import { useLayoutEffect, useMemo, useState } from 'react'
 import { deepEqual } from './deep-equal'
 import { useCachedMutation } from './query/use-cached-mutation'
 import { editFrom, isChangedElsewhere, isSame, joinChoice, type MemberEdit } from './shared-edit'
@@ -56,6 +56,16 @@ export function useOwnEdits<Value extends object>(saved: Value, kept?: EditsStat
       else changed.delete(name)
       return changed
     })
+
+  // The record has come to what was typed: from then on it shows what others make of it. One that isn't read yet has
+  // nothing of anything, which is no sign that a deletion has arrived.
+  const arrived = [...edits].find(([name, edit]) => {
+    const now = memberOf(saved, name)
+    return now !== undefined && deepEqual(now, edit.mine) && !isUnsaved(edit, now)
+  })?.[0]
+  useLayoutEffect(() => {
+    if (arrived !== undefined) setEdit(arrived, () => undefined)
+  })
 
   return {
     value: { ...saved, ...typedIn<Value>([...edits]) },
