@@ -14,6 +14,8 @@ export interface WorktreeToRename {
 }
 
 interface ActionState {
+  /** The thread or channel that is being archived. */
+  archivingId: string | null
   archiveUndo: ArchiveUndo | null
   isCreatingThread: boolean
   /** The field for a new channel's name; null while it isn't shown. */
@@ -25,6 +27,7 @@ interface ActionState {
 
 /** What the actions have under way: the layout and the dialogs show it. */
 export const actionState = createAtomStore<ActionState>(() => ({
+  archivingId: null,
   archiveUndo: null,
   isCreatingThread: false,
   newTopicField: null,

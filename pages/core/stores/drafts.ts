@@ -42,6 +42,9 @@ export const draftPresenceStore = createAtomStore<DraftPresence>((setState, getS
   reset: () => setState({ keysWithDraft: new Set() }),
 }))
 
+export const hasDraft = (key: string | null): boolean =>
+  key !== null && draftPresenceStore.getState().keysWithDraft.has(key)
+
 export const useHasDraft = (key: string | null): boolean =>
   draftPresenceStore(({ keysWithDraft }) => key !== null && keysWithDraft.has(key))
 

@@ -63,6 +63,7 @@ export function threadActions(shell: ShellNow) {
   return {
     /** Rejects when it fails, so that the row becomes usable again. */
     onArchiveThread: async ({ threadId, threadType }: ThreadRef): Promise<void> => {
+      actionState.setState({ archivingId: threadId })
       try {
         await (threadType === 'topic' ? archiveTopic(threadId) : archiveAgentThread(threadId))
         unpinThread(threadId)
@@ -73,6 +74,8 @@ export function threadActions(shell: ShellNow) {
           error,
         )
         throw error
+      } finally {
+        actionState.setState({ archivingId: null })
       }
     },
 

@@ -9,6 +9,7 @@ import { queryKeys } from '@/core/query/query-keys'
 import { fillCache } from '@/core/query/testing'
 import { socketRegistry } from '@/core/realtime/realtime-socket'
 import type { CurrentUser, ToolCallPolicy } from '@/core/records'
+import { conversationDraftKey, discardDraft, keepUnsentText } from '@/core/stores/drafts'
 import { cachedProject } from '@/workspace/lists/cached-lists'
 import { loadAgain } from '@/workspace/lists/load-target'
 import { actionState } from '../action-state'
@@ -261,6 +262,24 @@ test('what is removed closes its own page alone', () => {
   expect([path(), topicIds(), unread()]).toEqual(['/topics/c', ['c'], {}])
   user('topic_removed', { topic_id: 'c' })
   expect([path(), topicIds()]).toEqual(['/', []])
+})
+
+test.each([
+  ['/topics/c', 'topic:c', () => user('topic_removed', { topic_id: 'c' }), '/'],
+  ['/p/P/a', 'thread:P:a', () => company('thread_archived', { thread: thread('a') }), '/p/P/new'],
+  ['/p/P/a', 'thread:P:a', () => user('project_removed', { project_id: 'P' }), '/'],
+])('whoever writes at %s keeps it with the text when somebody closes it', (path, draft, close, next) => {
+  const page = showLists(path)
+  const key = conversationDraftKey('me', 'W', draft)!
+  keepUnsentText(key, 'A long thought')
+  close()
+  expect(page.path()).toBe(path)
+  // One's own archive leads on.
+  actionState.setState({ archivingId: path.slice(-1) })
+  close()
+  expect(page.path()).toBe(next)
+  actionState.setState({ archivingId: null })
+  discardDraft(key)
 })
 
 test('an agent whose page is closed counts as running until its own end', () => {

@@ -1,4 +1,5 @@
-import { useLocation, useNavigate } from 'react-router'
+import { type NavigateOptions, useLocation, useNavigate } from 'react-router'
+import { toast } from 'sonner'
 import { useAuth } from '@/core/accounts/auth-provider'
 import { senderKeyOf, userKeyOf } from '@/core/accounts/user-key'
 import { projectIdFromPath, projectThreadPath, ROUTES } from '@/core/paths'
@@ -9,7 +10,9 @@ import { queryKeys } from '@/core/query/query-keys'
 import { useCompanyEvents } from '@/core/realtime/company-events'
 import { useUserEvents } from '@/core/realtime/user-events'
 import type { AgentThread, Topic } from '@/core/records'
+import { hasDraft } from '@/core/stores/drafts'
 import { NEW_THREAD_ID } from '@/core/threads'
+import { threadDraftName, useDraftKey } from '@/workspace/draft-key'
 import { actionState } from '../action-state'
 import {
   changeProjects,
@@ -53,6 +56,19 @@ export function useThreadEvents(selectedProjectId: string | null): void {
   const { pathname } = useLocation()
   const open = openConversation(pathname)
   const isOpen = (threadKey: string) => Object.values(open).includes(threadKey)
+  const projectId = projectIdFromPath(pathname)
+  const draftKey = useDraftKey(
+    projectId && open.threadId ? threadDraftName(projectId, open.threadId) : `topic:${open.topicId}`,
+  )
+  /**
+   * Whoever is writing there stays, unless they have archived it themselves: the text would be out of reach, and the rest
+   * of it go into the composer of the next page.
+   */
+  const leave = (what: string, path: string, options?: NavigateOptions) => {
+    const isWanted = isOpen(actionState.getState().archivingId ?? '')
+    if (isWanted || !hasDraft(draftKey)) void navigate(path, options)
+    else toast.warning(what, { description: "What you have written is still here. It isn't sent." })
+  }
 
   useCompanyEvents({
     companyId,
@@ -83,7 +99,8 @@ export function useThreadEvents(selectedProjectId: string | null): void {
     onThreadArchived: ({ thread }) => {
       if (!thread?.id || !thread.project_id) return
       listArchivedThread(thread)
-      if (thread.id === open.threadId) void navigate(projectThreadPath(thread.project_id, NEW_THREAD_ID))
+      if (thread.id === open.threadId)
+        leave('This agent was archived', projectThreadPath(thread.project_id, NEW_THREAD_ID))
     },
     onThreadRestored: ({ thread }) => {
       if (thread?.id && thread.project_id) listRestoredThread(thread)
@@ -106,7 +123,8 @@ export function useThreadEvents(selectedProjectId: string | null): void {
       if (!project_id) return
       changeProjects(removeEntry(project_id))
       for (const { id } of activeThreads.of(project_id)) clearUnread(id)
-      if (project_id === projectIdFromPath(pathname)) void navigate(ROUTES.DASHBOARD, { replace: true })
+      if (project_id === projectId)
+        leave('This project is closed to you now', ROUTES.DASHBOARD, { replace: true })
     },
     onThreadAdded: ({ thread, project_id }) => {
       addThread(thread, project_id)
@@ -122,7 +140,8 @@ export function useThreadEvents(selectedProjectId: string | null): void {
     onTopicRemoved: ({ topic_id }) => {
       if (!topic_id) return
       forgetTopic(topic_id)
-      if (topic_id === open.topicId) void navigate(ROUTES.DASHBOARD, { replace: true })
+      if (topic_id === open.topicId)
+        leave('This channel is closed to you now', ROUTES.DASHBOARD, { replace: true })
     },
   })
 }
