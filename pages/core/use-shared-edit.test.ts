@@ -46,9 +46,11 @@ test('what nobody edits here follows the others, and is saved as they have left 
   service.record = { name: 'Shop', text: 'Repairs' }
   expect(await save()).toBe(true)
   expect([service.record, now().hasChanges]).toEqual([{ name: 'Store', text: 'Repairs' }, false])
-  service.record = { name: 'Sold', text: '' }
-  arrive()
-  expect(now().value.name).toBe('Sold')
+  for (const name of ['Shop', 'Sold']) {
+    service.record = { name, text: 'Repairs' }
+    arrive()
+    expect(now().value.name).toBe(name)
+  }
 })
 
 test.each([

@@ -130,9 +130,8 @@ export function useSharedEdit<Value extends object>({ saved, read, write, kept }
   const [written, setWritten] = useState<Record<'value' | 'before', Value>>()
   const withWritten = (record: Value) =>
     written && deepEqual(record, written.before) ? written.value : record
-  const known = withWritten(saved)
-  if (written && known !== written.value) setWritten(undefined)
-  const { join, settle, ...edit } = useOwnEdits(known, kept)
+  if (written && !deepEqual(saved, written.before)) setWritten(undefined)
+  const { join, settle, ...edit } = useOwnEdits(withWritten(saved), kept)
   return {
     ...edit,
     /** Answers whether all is saved. If not, the user has to decide on the conflicts first. */
