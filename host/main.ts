@@ -137,6 +137,7 @@ function whenReady(host: Host): void {
     runtime,
     onUnreadCount: (count) => setUnreadBadge(host, count),
     onNotificationClick: (notificationId) => openInboxNotification(host, notificationId),
+    getIcon: () => getAppIcon(runtime),
     isWindowVisible: () => host.rendererVisible && isOnScreen(mainWindow.current()),
     isDesktopEnabled: () => host.desktopNotificationsEnabled,
   })

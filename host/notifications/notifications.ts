@@ -1,5 +1,6 @@
 /** Notifications of the operating system that the pages ask for. */
 import type { Host } from '../host'
+import { getAppIcon } from '../windows/app-windows'
 import { notify } from './notify'
 
 export function registerNotifications({ runtime, bridge, mainWindow }: Host): void {
@@ -11,7 +12,7 @@ export function registerNotifications({ runtime, bridge, mainWindow }: Host): vo
 
   bridge.trustedHandle('showNotification', (_, { title, subtitle, body }) => {
     try {
-      const shown = notify(runtime, { title, subtitle, body }, () => {
+      const shown = notify(runtime, { title, subtitle, body, icon: getAppIcon(runtime) }, () => {
         mainWindow.showMainWindow()
         bridge.push(mainWindow.current(), 'onNotificationClick')
       })

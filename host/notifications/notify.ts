@@ -1,6 +1,5 @@
 import type { NotificationRequest } from '../bridge'
-import type { DesktopRuntime, Notification } from '../runtime/runtime'
-import { getAppIcon } from '../windows/app-windows'
+import type { DesktopRuntime, NativeImage, Notification } from '../runtime/runtime'
 
 /** Until they close: a notification that nothing holds loses its click. */
 const activeNotifications = new Set<Notification>()
@@ -8,12 +7,11 @@ const activeNotifications = new Set<Notification>()
 /** Shows a notification of the operating system; answers none where it has no such thing. */
 export function notify(
   runtime: DesktopRuntime,
-  request: NotificationRequest,
+  { icon, ...texts }: NotificationRequest & { icon: NativeImage },
   onClick: () => void,
 ): Notification | null {
   if (!runtime.system.notificationsSupported()) return null
-  const icon = getAppIcon(runtime)
-  const notification = runtime.createNotification({ ...request, ...(!icon.isEmpty() && { icon }) })
+  const notification = runtime.createNotification({ ...texts, ...(!icon.isEmpty() && { icon }) })
   activeNotifications.add(notification)
   notification.on('close', () => activeNotifications.delete(notification))
   notification.on('click', onClick)

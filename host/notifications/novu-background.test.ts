@@ -76,6 +76,7 @@ async function start(platform: 'linux' | 'darwin' = 'linux') {
     runtime,
     onUnreadCount: (count) => counts.push(count),
     onNotificationClick: (id) => clicked.push(id),
+    getIcon: () => runtime.createImage('icon.png'),
     isWindowVisible: () => facts.isWindowVisible,
     isDesktopEnabled: () => facts.isDesktopEnabled,
     openClient: async () => {

@@ -8,7 +8,7 @@ import type { BackgroundInboxSession } from '../bridge'
 import { asNotification, extractUnreadCount, formatOsNotification } from './inbox-news'
 import type { LiveNotification } from './inbox-news'
 import { notify } from './notify'
-import type { DesktopRuntime, Notification } from '../runtime/runtime'
+import type { DesktopRuntime, NativeImage, Notification } from '../runtime/runtime'
 
 export interface NovuBackground {
   start(session: BackgroundInboxSession): void
@@ -24,6 +24,7 @@ interface NovuBackgroundOptions {
   runtime: DesktopRuntime
   onUnreadCount(count: number): void
   onNotificationClick(notificationId: string): void
+  getIcon(): NativeImage
   isWindowVisible(): boolean
   isDesktopEnabled(): boolean
   openClient?: (session: BackgroundInboxSession) => Promise<InboxClient>
@@ -110,7 +111,9 @@ export function createNovuBackground({
     const { title, subtitle, body } = formatOsNotification(notification, own.session.workspaceName)
     // Only macOS has a line for the subtitle.
     const texts = runtime.facts.platform === 'darwin' ? { subtitle, body } : { body: `${subtitle}\n${body}` }
-    const shown = notify(runtime, { title, ...texts }, () => host.onNotificationClick(notification.id))
+    const shown = notify(runtime, { title, ...texts, icon: host.getIcon() }, () =>
+      host.onNotificationClick(notification.id),
+    )
     if (shown) {
       activeOsNotifications.add(shown)
       shown.on('close', () => activeOsNotifications.delete(shown))

@@ -1,7 +1,7 @@
 /** Keeps the application current: where updates come from, and who hears of them. */
 import { installAppMenu } from '../menus/app-menu'
 import { createAppUpdater } from './app-updater'
-import { isOnScreen } from '../windows/app-windows'
+import { getAppIcon, isOnScreen } from '../windows/app-windows'
 import type { AppUpdaterState } from '../bridge'
 import type { Host } from '../host'
 import { notify } from '../notifications/notify'
@@ -82,6 +82,6 @@ function createReadyNotice(host: Host): (version: string) => void {
     notifiedUpdateVersions.add(version)
     if (isOnScreen(mainWindow.current())) return
     const notice = { title: `Orvel ${version} is ready`, body: 'Click to restart and update.' }
-    notify(runtime, notice, () => void installUpdateNow(host))
+    notify(runtime, { ...notice, icon: getAppIcon(runtime) }, () => void installUpdateNow(host))
   }
 }
