@@ -1,4 +1,4 @@
-import { X } from 'lucide-react'
+import { ListX, X } from 'lucide-react'
 import { type KeyboardEventHandler, type PointerEventHandler, type ReactNode, useRef } from 'react'
 import { cn } from '@/ui/cn'
 import { IconButton } from '@/ui/icon-button'
@@ -26,9 +26,10 @@ interface TabbedPanelProps {
   activeTab: string | null
   onTabChange: (key: string) => void
   onCloseTab: (key: string) => void
+  onCloseAll?: () => void
   /** Stand before and behind the tabs. */
   leading?: ReactNode
-  trailing: ReactNode
+  trailing?: ReactNode
   resize: {
     /** What is resized, such as "file viewer". */
     name: string
@@ -50,6 +51,7 @@ export function TabbedPanel({
   activeTab,
   onTabChange,
   onCloseTab,
+  onCloseAll,
   leading,
   trailing,
   resize,
@@ -79,6 +81,11 @@ export function TabbedPanel({
               <TabStrip label={`Open ${label.toLowerCase()}`} {...{ tabs, activeTab, onCloseTab }} />
             ) : (
               <h2 className={`${headerTitleClass} flex-1 px-2`}>{label}</h2>
+            )}
+            {onCloseAll && (
+              <IconButton label={`Close all ${label.toLowerCase()}`} tooltip="Close all" onClick={onCloseAll}>
+                <ListX />
+              </IconButton>
             )}
             {trailing}
           </div>

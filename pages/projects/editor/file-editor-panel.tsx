@@ -1,4 +1,4 @@
-import { AppWindow, ArrowLeft, FileImage, FileSpreadsheet, FileText, FileType, ListX } from 'lucide-react'
+import { AppWindow, ArrowLeft, FileImage, FileSpreadsheet, FileText, FileType } from 'lucide-react'
 import { useState, useSyncExternalStore } from 'react'
 import { useArtifactPanel } from '@/chat/place/artifact-panel'
 import { fileExtension, isCsvFile, isImageFile, isPdfFile, isSvgFile } from '@/core/file-types'
@@ -148,14 +148,10 @@ export function FileEditorPanel({ project }: { project: Project }) {
           const tab = tabs.find((one) => fileTabKey(one) === key)
           if (tab) askToClose({ tab })
         }}
+        onCloseAll={() => askToClose('all')}
         leading={
           <IconButton label="Back to files" onClick={() => changeProjectView({ activeTab: null })}>
             <ArrowLeft />
-          </IconButton>
-        }
-        trailing={
-          <IconButton label="Close all files" tooltip="Close all" onClick={() => askToClose('all')}>
-            <ListX />
           </IconButton>
         }
         resize={{ ...resize, name: 'file viewer', min: FILE_VIEWER_MIN_WIDTH }}
