@@ -44,6 +44,9 @@ type Picture =
   /** The service that it is about, or the icon where nobody knows its logo. */
   | { logoElse: LucideIcon }
 
+/** The groups of the settings, in their order. Kinds that nobody here knows come last. */
+export const SETTING_GROUPS = ['Agents', 'Conversations', 'Integrations', 'Other'] as const
+
 interface KindRecord {
   /** Its title where it has no subject. */
   heading: string
@@ -57,7 +60,7 @@ interface KindRecord {
   /** Its line in the settings. A kind without one goes by another's. */
   setting: {
     workflow: string
-    group: 'Agents' | 'Conversations' | 'Integrations'
+    group: (typeof SETTING_GROUPS)[number]
     description: string
   } | null
 }

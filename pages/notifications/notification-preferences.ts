@@ -9,7 +9,7 @@ import { queryClient } from '@/core/query/query-cache'
 import { queryKeys } from '@/core/query/query-keys'
 import { useCachedMutation } from '@/core/query/use-cached-mutation'
 import { type InboxClient, useInboxStore } from './inbox-store'
-import { settingOf } from './notification-kinds'
+import { SETTING_GROUPS, settingOf } from './notification-kinds'
 
 export const NOTIFICATION_CHANNELS = [
   { key: 'in_app', label: 'In-app notifications', description: 'Show notifications inside the app.' },
@@ -96,12 +96,9 @@ export function useChannelsChange(preference: NotificationPreference | undefined
   })
 }
 
-const GROUPS = ['Agents', 'Conversations', 'Integrations', 'Other'] as const
-
-/** Kinds that nobody here knows come last. */
 export function groupPreferences(preferences: readonly NotificationPreference[]) {
   const groups = groupBy(preferences, ({ workflow }) => settingOf(workflow?.identifier)?.group ?? 'Other')
-  return GROUPS.flatMap((title) => {
+  return SETTING_GROUPS.flatMap((title) => {
     const members = groups.get(title)
     return members ? [{ title, members }] : []
   })

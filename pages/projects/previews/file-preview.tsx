@@ -115,7 +115,8 @@ function FileViewer({ blob, url, ...props }: LoadedFile & FilePreviewProps) {
       return <ZipPreview blob={blob} />
     case 'pdf':
       return <PdfFrame url={url} title={name} />
-    default:
+    case 'image':
+    case null:
       return <ImagePreview src={url} alt={name} />
   }
 }
