@@ -370,4 +370,6 @@ test('what is written to a new agent on a worktree stays when its row is pressed
   expect(await composer(page).textContent()).toContain('Round down')
   await begin()
   await expect.poll(() => composer(page).textContent()).not.toContain('Round down')
+  await page.getByRole('button', { name: 'Undo' }).click()
+  await expect.poll(() => composer(page).textContent()).toContain('Round down')
 })

@@ -4,6 +4,7 @@
  * outlives a reload, in the navigation's state and in the page's memory.
  */
 import type { NavigateFunction } from 'react-router'
+import { toast } from 'sonner'
 import { ArtifactPanelStore } from '@/chat/place/artifact-panel'
 import { artifactThreadKey } from '@/core/artifacts'
 import { authState } from '@/core/accounts/auth-state'
@@ -11,7 +12,7 @@ import { threadsApi } from '@/core/endpoints/threads'
 import { sessionAgentType } from '@/core/git-sessions'
 import { projectThreadPath } from '@/core/paths'
 import type { AgentThread } from '@/core/records'
-import { discardDraft, newAgentDraftKey } from '@/core/stores/drafts'
+import { discardDraft, keepUnsentText, newAgentDraftKey } from '@/core/stores/drafts'
 import { DEFAULT_THREAD_TITLE, NEW_THREAD_ID } from '@/core/threads'
 import { tellFailure } from '@/ui/tell-failure'
 import { listCommittedThread } from '@/workspace/lists/project-threads'
@@ -48,6 +49,16 @@ export function sessionReuseThreadPath(
   return `${projectThreadPath(projectId, NEW_THREAD_ID)}?${query}`
 }
 
+/** For the project's next agent nothing is written yet. What had been begun can be had back. */
+export function beginAnew(projectId: string): void {
+  const key = newAgentDraftKey(authState.getState().activeWorkspaceId, projectId)
+  const text = discardDraft(key)
+  if (text.trim())
+    toast('The text that you had begun was cleared', {
+      action: { label: 'Undo', onClick: () => keepUnsentText(key, text) },
+    })
+}
+
 /** Opens the page of a new agent, with nothing written yet. */
 export function openNewThreadReusingSession({
   projectId,
@@ -66,7 +77,7 @@ export function openNewThreadReusingSession({
     agentType: agentType ?? sessionAgentType(existingThreads, sessionId),
   }
   pending = projectId.trim() ? { projectId: projectId.trim(), ...reuse } : null
-  discardDraft(newAgentDraftKey(authState.getState().activeWorkspaceId, projectId))
+  beginAnew(projectId)
   void navigate(sessionReuseThreadPath(projectId, reuse), { state: reuse })
 }
 

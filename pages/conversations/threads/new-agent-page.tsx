@@ -5,17 +5,11 @@ import { useAuth } from '@/core/accounts/auth-provider'
 import { isDesktopApp } from '@/core/desktop/bridge'
 import { isRecord } from '@/core/json-record'
 import { messageOf } from '@/core/message-of'
-import {
-  conversationDraftKey,
-  discardDraft,
-  handOnDraft,
-  keepUnsentText,
-  newAgentDraftKey,
-} from '@/core/stores/drafts'
+import { conversationDraftKey, handOnDraft, keepUnsentText, newAgentDraftKey } from '@/core/stores/drafts'
 import { NEW_THREAD_ID } from '@/core/threads'
 import { useStillHere } from '@/core/use-still-here'
 import { syncGitProjectFiles } from '@/files/local-clone'
-import { readSessionReuseRequest, startProjectThread, tellNotStarted } from '@/projects/new-thread'
+import { beginAnew, readSessionReuseRequest, startProjectThread, tellNotStarted } from '@/projects/new-thread'
 import { threadDraftName } from '@/workspace/draft-key'
 import { projectVisual } from '@/workspace/project-visual'
 import { AgentAvatarToneContext } from '@/ui/mascot'
@@ -38,16 +32,16 @@ import { useCanvasSelection } from './use-canvas-selection'
 import { useLocalRepository } from './use-files-ahead'
 
 /** What another page has written for the agent comes into the composer, once. */
-function usePrefill(draftKey: string | null): void {
+function usePrefill(projectId: string, draftKey: string | null): void {
   const navigate = useNavigate()
   const { pathname, search, state } = useLocation()
   useEffect(() => {
     const { prefill, ...kept } = isRecord(state) ? state : {}
     if (typeof prefill !== 'string') return
-    discardDraft(draftKey)
+    beginAnew(projectId)
     keepUnsentText(draftKey, prefill)
     void navigate(pathname + search, { replace: true, state: kept })
-  }, [draftKey, navigate, pathname, search, state])
+  }, [projectId, draftKey, navigate, pathname, search, state])
 }
 
 /** An agent that doesn't exist yet: its first message makes it. */
@@ -57,7 +51,7 @@ export function NewAgentPage({ projectId }: { projectId: string }) {
   const { activeWorkspaceId: companyId } = useAuth()
   const project = useThreadProject(projectId)
   const draftKey = newAgentDraftKey(companyId, projectId)
-  usePrefill(draftKey)
+  usePrefill(projectId, draftKey)
   const reuse = readSessionReuseRequest(projectId, new URLSearchParams(search), state)
   const [modelType, setModelType] = usePersistedModelType()
   const [chosenType, setChosenType] = useState<AgentLocation | null>(null)

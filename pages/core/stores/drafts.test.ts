@@ -52,7 +52,7 @@ test('a text is kept from the first letter, marked, and gone when it is sent', (
 test('a text that is discarded goes from where it is in sight', () => {
   const [{ result }, other] = [compose(KEY), compose(OTHER)]
   for (const composer of [result, other.result]) act(() => composer.current[1]('begun'))
-  act(() => discardDraft(KEY))
+  act(() => expect(discardDraft(KEY)).toBe('begun'))
   expect([result.current[0], localStorage.getItem(KEY), other.result.current[0]]).toEqual(['', null, 'begun'])
 })
 

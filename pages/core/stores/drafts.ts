@@ -93,11 +93,13 @@ export function keepUnsentText(key: string | null, text: string): void {
   showStored(key, draft)
 }
 
-/** For whoever begins anew: the text goes, also where it is in sight. */
-export function discardDraft(key: string | null): void {
-  if (key === null) return
+/** For whoever begins anew: the text goes, also where it is in sight. Answers what it was. */
+export function discardDraft(key: string | null): string {
+  if (key === null) return ''
+  const text = readDraft(key)
   storeDraft(key, '')
   showStored(key, '')
+  return text
 }
 
 /** By the key of a conversation that opens next: where its text has been begun. */
@@ -112,9 +114,7 @@ function takeOver(key: string): void {
   const from = begunUnder.get(key)
   if (from === undefined) return
   begunUnder.delete(key)
-  const text = readDraft(from)
-  discardDraft(from)
-  keepUnsentText(key, text)
+  keepUnsentText(key, discardDraft(from))
 }
 
 function keepUntil(sending: Promise<unknown>, key: string): void {

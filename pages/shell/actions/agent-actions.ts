@@ -3,9 +3,9 @@ import { isReadyForAgents, NOT_READY } from '@/conversations/threads/project-rul
 import type { NewAgentOutcome, NewAgentRequest } from '@/workspace/outlet-context'
 import { messageOf } from '@/core/message-of'
 import { projectThreadPath } from '@/core/paths'
-import { discardDraft, newAgentDraftKey } from '@/core/stores/drafts'
 import { NEW_THREAD_ID } from '@/core/threads'
 import {
+  beginAnew,
   clearPendingSessionReuse,
   openNewThreadReusingSession,
   startProjectThread,
@@ -37,7 +37,7 @@ export function agentActions(shell: ShellNow) {
   function openDraft(requested?: string): NewAgentOutcome {
     const projectId = projectForAgent(requested)
     if (typeof projectId !== 'string') return projectId
-    discardDraft(newAgentDraftKey(shownWorkspaceId(), projectId))
+    beginAnew(projectId)
     setSelectedProjectId(projectId)
     clearPendingSessionReuse(projectId)
     void shell().navigate(projectThreadPath(projectId, NEW_THREAD_ID))
