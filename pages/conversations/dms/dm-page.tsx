@@ -35,6 +35,7 @@ export function DmPage({ dmId }: { dmId: string }) {
   const { record: dm, error } = useOpenedRecord(dmId, {
     queryKey: (company) => queryKeys.discuss.dm(company, dmId),
     queryFn: () => dmsApi.get(dmId),
+    failure: '[DmChat] Failed to load DM:',
     listKey: queryKeys.discuss.dms,
   })
   const jam = useDMJam({ companyId, dmId })

@@ -1,3 +1,4 @@
+import { isAbortError } from '@/core/api/errors'
 import { useWorkspaceQuery } from '@/core/data/workspace-query'
 import { queryClient } from '@/core/query/query-cache'
 import type { KeyOf } from '@/core/query/query-engine'
@@ -32,6 +33,8 @@ export function useRetryWhenConnected({ error, refetch }: { error: Error | null;
 interface RecordSource<Record> {
   queryKey: (companyId: string) => KeyOf<Record>
   queryFn: () => Promise<Record>
+  /** What the log says where it can't be read. */
+  failure: string
   /** The list in which the sidebar shows it. */
   listKey?: ((companyId: string) => KeyOf<Record[]>) | undefined
 }
@@ -39,9 +42,17 @@ interface RecordSource<Record> {
 /** What a page stands on. As the sidebar lists it, it shows at once; it is read anew all the same. */
 export function useOpenedRecord<Record extends { id: string }>(
   id: string,
-  { listKey, ...source }: RecordSource<Record>,
+  { queryKey, queryFn, failure, listKey }: RecordSource<Record>,
 ): { record: Record | null; error: Error | null } {
-  const query = useWorkspaceQuery({ ...source, retry: false })
+  const query = useWorkspaceQuery({
+    queryKey,
+    queryFn: () =>
+      queryFn().catch((error: unknown) => {
+        if (!isAbortError(error)) console.error(failure, error)
+        throw error
+      }),
+    retry: false,
+  })
   useRetryWhenConnected(query)
   const { data, error, companyId } = query
   const list = listKey && companyId ? queryClient.getQueryData(listKey(companyId)) : undefined

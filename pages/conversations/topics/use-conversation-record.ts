@@ -35,6 +35,7 @@ export function useConversationRecord(kind: 'topic' | 'thread', id: string) {
     queryKey: (company) =>
       isTopic ? queryKeys.discuss.topic(company, id) : queryKeys.projects.thread(company, id),
     queryFn: (): Promise<Topic | AgentThread> => (isTopic ? topicsApi.get(id) : threadsApi.get(id)),
+    failure: '[ThreadChat] Failed to load conversation:',
     listKey: isTopic ? queryKeys.discuss.topics : undefined,
   })
   const isDiscussion = useDiscussionRedirect(record)
