@@ -56,9 +56,10 @@ const distanceToEnd = (page: Page) =>
 const topOf = async (page: Page, text: string) => (await page.getByText(text).boundingBox())?.y
 
 it('follows an answer until the reader leaves its end, and then holds still', async () => {
-  const { page, open, tell } = await threadOf(12)
+  // It ends with a question: an answer to none, and that nobody has stored, goes when the page reads anew.
+  const { page, open, tell } = await threadOf(13)
   await open()
-  await page.getByText('Message 11.').waitFor()
+  await page.getByText('Message 12.').waitFor()
   const message_id = newId()
   let said = 0
   const say = () =>
