@@ -660,6 +660,7 @@ describe('another account', () => {
 
   it.each([
     ['its workspaces', { '/auth/orgs': () => json(500, {}) }],
+    ['its workspaces, answered with no list,', { '/auth/orgs': () => json(200, {}) }],
     ['its user', { '/auth/me': () => json(500, {}) }],
     ['a new token', { '/auth/me': () => json(401, {}), '/auth/refresh': () => json(503, {}) }],
   ])('stays as it is while a read of %s fails', async (_, answers) => {

@@ -1,6 +1,6 @@
 /** The signed-in account: who it is, where it belongs, its profile and its credentials. */
 import { apiRequest } from '../api/fetch'
-import { isFilledText, isRecord } from '../json-record'
+import { isFilledText, isRecord, recordsOf } from '../json-record'
 import type { Company, CurrentUser, CurrentUserAnswer, OrgMembership } from '../records'
 import { kindOf } from '../sound-records'
 import { at, del, free, get, imageForm, patch, post } from './operation'
@@ -20,13 +20,13 @@ function soundProfile(profile: CurrentUserAnswer): CurrentUserAnswer {
   return { ...profile, company: soundCompany(profile.company) }
 }
 
-const isMembership = (one: unknown): boolean => isRecord(one) && isFilledText(one.company_id)
-
 const soundMemberships = (memberships: OrgMembership[] | null): OrgMembership[] =>
-  (Array.isArray(memberships) ? memberships.filter(isMembership) : []).map((membership) => ({
-    ...membership,
-    company: soundCompany({ ...membership.company, id: membership.company_id }),
-  }))
+  recordsOf(memberships)
+    .filter(({ company_id }) => isFilledText(company_id))
+    .map((membership) => ({
+      ...membership,
+      company: soundCompany({ ...membership.company, id: membership.company_id }),
+    }))
 
 export const authApi = {
   getCurrentUser: () => get<CurrentUserAnswer>(at`/auth/me`).then(soundProfile),
