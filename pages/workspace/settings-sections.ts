@@ -89,13 +89,18 @@ const PERSONAL_SETTINGS_SECTIONS: readonly SettingsSectionDef[] = [
   },
 ]
 
-const WORKSPACE_SETTINGS_SECTIONS: readonly SettingsSectionDef[] = [
+type MayOpen = (permissions: PermissionFlags) => boolean
+const admins: MayOpen = ({ isOrgAdmin, isSuperAdmin }) => isOrgAdmin || isSuperAdmin
+const members: MayOpen = ({ isOrgMember, isSuperAdmin }) => isOrgMember || isSuperAdmin
+
+const WORKSPACE_SETTINGS_SECTIONS: readonly (SettingsSectionDef & { visibleTo: MayOpen })[] = [
   {
     id: 'workspace-details',
     label: 'Details',
     description: 'Manage your workspace name and identity',
     Icon: Building2,
     section: 'workspace',
+    visibleTo: admins,
   },
   {
     id: 'team-members',
@@ -103,6 +108,7 @@ const WORKSPACE_SETTINGS_SECTIONS: readonly SettingsSectionDef[] = [
     description: 'Manage workspace members and invitations',
     Icon: Users,
     section: 'workspace',
+    visibleTo: members,
   },
   {
     id: 'groups',
@@ -110,6 +116,7 @@ const WORKSPACE_SETTINGS_SECTIONS: readonly SettingsSectionDef[] = [
     description: 'Organize members into groups for access and mentions',
     Icon: UsersRound,
     section: 'workspace',
+    visibleTo: members,
   },
   {
     id: 'secrets',
@@ -117,6 +124,7 @@ const WORKSPACE_SETTINGS_SECTIONS: readonly SettingsSectionDef[] = [
     description: 'Store environment variables securely for your workspace',
     Icon: KeyRound,
     section: 'workspace',
+    visibleTo: ({ canViewSecrets }) => canViewSecrets,
   },
   {
     id: 'memory-groups',
@@ -124,6 +132,7 @@ const WORKSPACE_SETTINGS_SECTIONS: readonly SettingsSectionDef[] = [
     description: "Let related projects search each other's memory",
     Icon: Network,
     section: 'workspace',
+    visibleTo: members,
   },
   {
     id: 'usage',
@@ -131,6 +140,7 @@ const WORKSPACE_SETTINGS_SECTIONS: readonly SettingsSectionDef[] = [
     description: 'Monitor token consumption across your workspace',
     Icon: ChartColumn,
     section: 'workspace',
+    visibleTo: admins,
   },
   {
     id: 'audit-logs',
@@ -138,23 +148,17 @@ const WORKSPACE_SETTINGS_SECTIONS: readonly SettingsSectionDef[] = [
     description: 'View login, group, membership and other important workspace actions',
     Icon: ScrollText,
     section: 'workspace',
+    visibleTo: admins,
   },
 ]
 
-const ADMIN_SECTIONS = ['workspace-details', 'usage', 'audit-logs']
-const MEMBER_SECTIONS = ['team-members', 'groups', 'memory-groups']
-
-export function settingsSectionVisible(id: string, permissions: PermissionFlags): boolean {
-  const { isOrgAdmin, isOrgMember, isSuperAdmin, canViewSecrets } = permissions
-  if (ADMIN_SECTIONS.includes(id)) return isOrgAdmin || isSuperAdmin
-  if (MEMBER_SECTIONS.includes(id)) return isOrgMember || isSuperAdmin
-  return id !== 'secrets' || canViewSecrets
-}
+export const settingsSectionVisible = (id: string, permissions: PermissionFlags): boolean =>
+  WORKSPACE_SETTINGS_SECTIONS.find((section) => section.id === id)?.visibleTo(permissions) ?? true
 
 export const PERSONAL_SETTINGS_NAV = PERSONAL_SETTINGS_SECTIONS.filter(({ hideFromNav }) => !hideFromNav)
 
 export const visibleWorkspaceSettingsSections = (permissions: PermissionFlags): SettingsSectionDef[] =>
-  WORKSPACE_SETTINGS_SECTIONS.filter(({ id }) => settingsSectionVisible(id, permissions))
+  WORKSPACE_SETTINGS_SECTIONS.filter(({ visibleTo }) => visibleTo(permissions))
 
 export const navigableSettingsSections = (permissions: PermissionFlags): SettingsSectionDef[] => [
   ...PERSONAL_SETTINGS_NAV,
