@@ -2,9 +2,10 @@
 import { CircleQuestionMark } from 'lucide-react'
 import { lazy, Suspense, useMemo } from 'react'
 import { Spinner } from '@/ui/spinner'
+import type { ToolCallPolicy } from '../engine/message/chat-message'
 import { mayDecide, policyStatusRank } from '../engine/message/policy'
 import { type AskQuestionCardProps, AskQuestionCard } from './ask-question-card'
-import { parseConnectorSuggestion, parseProposal, parseSecretRequest } from './ask-payloads'
+import { parseSpecialRequest, type SpecialRequest } from './ask-payloads'
 import { AskCardShell } from './ask-card-shell'
 import { CardPlace } from './card-place'
 import { SettledRequest } from './settled-request'
@@ -54,27 +55,27 @@ const RequestAlone = ({
   />
 )
 
+function SpecialCard({ policy, special }: { policy: ToolCallPolicy; special: SpecialRequest }) {
+  switch (special.card) {
+    case 'proposal':
+      return <ProposalCard policy={policy} proposal={special.proposal} />
+    case 'secret':
+      return <SecretRequestCard policy={policy} request={special.request} />
+    case 'connectors':
+      return <ConnectorSuggestCard policy={policy} suggestion={special.suggestion} />
+  }
+}
+
 function FittingCard(props: AskQuestionCardProps) {
   const { policy } = props
-  const { arguments_canonical: argumentsText } = policy
-  const { proposal, request, suggestion } = useMemo(
-    () => ({
-      proposal: parseProposal(argumentsText),
-      request: parseSecretRequest(argumentsText),
-      suggestion: parseConnectorSuggestion(argumentsText),
-    }),
-    [argumentsText],
-  )
-  if (mayDecide(policy, 'respond')) {
-    if (proposal) return <ProposalCard policy={policy} proposal={proposal} />
-    if (request) return <SecretRequestCard policy={policy} request={request} />
-    if (suggestion) return <ConnectorSuggestCard policy={policy} suggestion={suggestion} />
-  } else if (proposal || request || suggestion) {
-    const reason = (request ?? suggestion)?.reason.trim()
-    if (policyStatusRank(policy.status) < 3)
-      return <RequestAlone {...props} title={reason || policy.summary?.trim()} />
-    if (policy.status === 'denied' || (policy.status !== 'failed' && policy.result_summary))
-      return <SettledRequest {...{ policy, proposal, request, suggestion }} />
+  const { arguments_canonical: argumentsText, status } = policy
+  const special = useMemo(() => parseSpecialRequest(argumentsText), [argumentsText])
+  if (special) {
+    if (mayDecide(policy, 'respond')) return <SpecialCard policy={policy} special={special} />
+    if (policyStatusRank(status) < 3)
+      return <RequestAlone {...props} title={special.reason || policy.summary?.trim()} />
+    if (status === 'denied' || (status !== 'failed' && policy.result_summary))
+      return <SettledRequest policy={policy} special={special} />
   }
   return <AskQuestionCard {...props} />
 }

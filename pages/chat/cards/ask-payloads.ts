@@ -111,6 +111,22 @@ export const parseProposal = (argumentsText: Text): AgentProposal | null => {
   }
 }
 
+/** What has a card of its own, with the reason that the agent gives. */
+export type SpecialRequest = { reason: string } & (
+  | { card: 'proposal'; proposal: AgentProposal }
+  | { card: 'secret'; request: SecretRequest }
+  | { card: 'connectors'; suggestion: ConnectorSuggestion }
+)
+
+export const parseSpecialRequest = (argumentsText: Text): SpecialRequest | null => {
+  const proposal = parseProposal(argumentsText)
+  if (proposal) return { card: 'proposal', reason: '', proposal }
+  const request = parseSecretRequest(argumentsText)
+  if (request) return { card: 'secret', reason: request.reason.trim(), request }
+  const suggestion = parseConnectorSuggestion(argumentsText)
+  return suggestion && { card: 'connectors', reason: suggestion.reason.trim(), suggestion }
+}
+
 /** What the viewer has answered to one question so far. */
 export interface AskAnswerState {
   /** In the order in which they were chosen. */

@@ -1,11 +1,6 @@
 import { useTopics } from '@/core/data/shared-lists'
 import type { ToolCallPolicy } from '../engine/message/chat-message'
-import {
-  type AgentProposal,
-  type ConnectorSuggestion,
-  parseAskResultSummary,
-  type SecretRequest,
-} from './ask-payloads'
+import { parseAskResultSummary, type SpecialRequest } from './ask-payloads'
 import { useAnswersForgotten } from './kept-answers'
 import { proposalCopy } from './proposal-copy'
 import { ResolvedLine, useDecider } from './resolved-line'
@@ -15,28 +10,27 @@ const REFUSALS = new Set(['Skip', 'Not now'])
 
 interface SettledRequestProps {
   policy: ToolCallPolicy
-  proposal: AgentProposal | null
-  request: SecretRequest | null
-  suggestion: ConnectorSuggestion | null
+  special: SpecialRequest
 }
 
 /** What a card of its own has asked for, and who agreed to it. The answers themselves are meant for the agent. */
-export function SettledRequest({ policy, proposal, request, suggestion }: SettledRequestProps) {
+export function SettledRequest({ policy, special }: SettledRequestProps) {
   useAnswersForgotten(policy.tool_call_id)
+  const proposal = special.card === 'proposal' ? special.proposal : undefined
   const channelId = proposal?.kind === 'channel_members' ? proposal.channelId : undefined
   const { topics } = useTopics({ enabled: channelId !== undefined })
   const channel = topics.find(({ id }) => id === channelId)?.title
 
   const [told] = parseAskResultSummary(policy.result_summary, []) ?? []
   const isRefused = policy.status === 'denied' || REFUSALS.has(told?.answer ?? '')
-  const agreed = request ? 'Saved' : 'Approved'
+  const agreed = special.card === 'secret' ? 'Saved' : 'Approved'
   const decider = useDecider(policy)
   return (
     <ResolvedLine
       what={
         proposal
           ? proposalCopy(proposal, String, channel).title.replace(/\?$/, '')
-          : (request ?? suggestion)?.reason.trim() || policy.summary
+          : special.reason || policy.summary
       }
       outcome={[isRefused ? 'Dismissed' : agreed, decider && `by ${decider}`].filter(Boolean).join(' ')}
       end={isRefused ? 'refused' : 'done'}
