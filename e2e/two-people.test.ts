@@ -29,11 +29,15 @@ test('a saved skill shows in every window, and replaces nothing that somebody el
     await page.keyboard.press('Control+End')
     await page.keyboard.type(text)
   }
-  await herOther.getByRole('textbox', { name: 'SKILL.md' }).waitFor()
   await write(mina, 'Milk comes last.')
   await write(yara, 'Warm the pot first.')
+  await herOther.getByRole('textbox', { name: 'SKILL.md' }).focus()
+  await herOther.keyboard.press('Control+End')
   await save(yara)
   await herOther.getByText('Warm the pot first.').waitFor()
+  // What arrives takes the cursor nowhere.
+  await herOther.keyboard.type('Boil water. ')
+  await herOther.getByText('Boil water. Warm the pot first.').waitFor()
 
   await save(mina)
   const note = mina.getByRole('alert').filter({ hasText: 'Somebody else has changed SKILL.md' })

@@ -8,7 +8,7 @@ import './code-editor.css'
 import { EDITOR_FONT_FAMILY, remScaledPx, useEditorAppTheme } from '@/ui/editor/editor-theme'
 import { labelWithExit, letTabLeave } from '@/ui/editor/tab-exit'
 import type { ChangeMarker } from './line-diff'
-import { EditedText } from '@/ui/editor/edited-text'
+import { EditedText, replaceInView } from '@/ui/editor/edited-text'
 
 export interface CodeDiffViewerProps {
   content: string
@@ -148,16 +148,7 @@ function Editor({ api, beforeMount, place, ...props }: EditorProps) {
     }
   }, [api, beforeMount, place, latest])
 
-  useEffect(() => {
-    if (!mounted) return
-    const { view, text } = mounted
-    text.show(content, (replacement) => {
-      // Somebody else's text takes the reader nowhere.
-      const state = view.saveViewState()
-      view.getModel()?.setValue(replacement)
-      view.restoreViewState(state)
-    })
-  }, [mounted, content])
+  useEffect(() => mounted?.text.show(content, replaceInView(mounted.view)), [mounted, content])
   useEffect(() => {
     const model = mounted?.view.getModel()
     if (model) api.editor.setModelLanguage(model, ensureEditorLanguage(api, language))

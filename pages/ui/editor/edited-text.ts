@@ -6,6 +6,13 @@ type Model = Pick<
   'getAlternativeVersionId' | 'getEOL' | 'getLinesContent' | 'getValue' | 'onDidChangeContent' | 'setValue'
 >
 
+/** Somebody else's text takes the reader nowhere. */
+export const replaceInView = (view: editor.ICodeEditor) => (text: string) => {
+  const state = view.saveViewState()
+  view.getModel()?.setValue(text)
+  view.restoreViewState(state)
+}
+
 const BYTE_ORDER_MARK = '\uFEFF'
 
 /**

@@ -3,7 +3,7 @@ import type { editor } from 'monaco-editor/editor/editor.api'
 import { useLatest } from '@/core/use-latest'
 import { type CodeEditorApi, createTextModel } from './code-editor'
 import { CodeEditorFrame } from './code-editor-frame'
-import { EditedText } from './edited-text'
+import { EditedText, replaceInView } from './edited-text'
 import { EDITOR_FONT_FAMILY, remScaledPx, useEditorAppTheme } from './editor-theme'
 import { labelWithExit, letTabLeave } from './tab-exit'
 
@@ -66,7 +66,9 @@ function Editor({ api, ...props }: TextEditorProps & { api: CodeEditorApi }) {
     }
   }, [api, latest])
 
-  useEffect(() => mounted.current?.text.show(value), [value])
+  useEffect(() => {
+    if (mounted.current) mounted.current.text.show(value, replaceInView(mounted.current.view))
+  }, [value])
   useEffect(() => mounted.current?.view.updateOptions({ readOnly: isReadOnly }), [isReadOnly])
   return <div ref={host} className="min-w-0 flex-1" />
 }
