@@ -166,6 +166,7 @@ test('a canvas gets nothing out of its frame, and has no power over the page', {
   for (const [road] of clicked) await clickFrame(canvasPage, `canvas-Alt-${road}`, 'middle')
   await holdKey(canvasPage, 'Alt', async () => {
     for (const [road] of clicked) await clickFrame(canvasPage, `canvas-Alt-${road}`)
+    await clickFrame(canvasPage, 'canvas-Alt-link-after-its-guard')
   })
   for (const key of otherKeys)
     await holdKey(canvasPage, key, () => clickFrame(canvasPage, `canvas-${key}-${clicked[0]![0]}`))
