@@ -90,6 +90,24 @@ it('leaves a card where it is while the tool that was allowed runs', async () =>
   await page.getByText('the preview of').waitFor()
 })
 
+it('makes what an agent proposes once, also where the page was loaded anew before the agent knew', async () => {
+  const page = await app.enter()
+  await page.getByTitle('Weekly numbers').click()
+  await page.getByRole('textbox', { name: 'Type your message' }).fill('Prepare the summer sale')
+  await page.keyboard.press('Enter')
+  const create = page.getByRole('button', { name: 'Create channel' })
+  await create.waitFor()
+  const order = { path: '/tool-calls', method: 'POST', status: 503, body: {} }
+  await fetch(`${app.practice.url}/practice/next-calls`, { method: 'POST', body: JSON.stringify(order) })
+  const refusal = page.waitForResponse('**/respond')
+  await create.click()
+  expect((await refusal).status()).toBe(503)
+  await page.reload()
+  await create.click()
+  await page.getByText('Approved by Yara Olsen').waitFor()
+  await expect.poll(() => page.getByText('summer-sale', { exact: true }).count()).toBe(1)
+})
+
 it('connects an app that an agent suggests, and lets the agent go on by itself', async () => {
   const page = await app.enter()
   await page.getByTitle('Hiring').click()

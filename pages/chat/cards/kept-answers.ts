@@ -54,6 +54,21 @@ export function useKeptAnswers(
   return [answering, change, forget]
 }
 
+/**
+ * What was done for an agent that doesn't know yet. It is done once, also where only the answer got lost, and the page
+ * was loaded anew since.
+ */
+export function useDoneOnce<Result>(toolCallId: string, work: () => Promise<Result>): () => Promise<Result> {
+  const key = useAnswersKey(toolCallId)
+  return async () => {
+    const stored = key ? readStoredRecord('localStorage', key) : {}
+    if ('done' in stored) return stored.done as Result
+    const done = await work()
+    if (key) writeStoredValue('localStorage', key, { done: done ?? null })
+    return done
+  }
+}
+
 /** Once the agent has its answer. */
 export function useAnswersForgotten(toolCallId: string): void {
   const key = useAnswersKey(toolCallId)

@@ -14,15 +14,13 @@ import type { ToolCallPolicy } from '../engine/message/chat-message'
 import { useAskSteps } from './ask-answer'
 import { AskCardShell } from './ask-card-shell'
 import type { AgentProposal } from './ask-payloads'
+import { useDoneOnce } from './kept-answers'
 import { proposalCopy } from './proposal-copy'
-import { type Made, saveProposal } from './save-proposal'
+import { saveProposal } from './save-proposal'
 import { usePolicyAnnouncement } from './use-policy-announcement'
 
 const isWorkable = (project: Project): boolean =>
   (project.status ?? 'active') === 'active' && isProjectReady(project)
-
-/** By the agent's call, until the agent knows: where only the answer got lost, nothing is made twice. */
-const carriedOut = new Map<string, Made | undefined>()
 
 interface ProposalCardProps {
   policy: ToolCallPolicy
@@ -54,15 +52,14 @@ export function ProposalCard({ policy, proposal }: ProposalCardProps) {
   }, [proposal, users, channelTitle])
   usePolicyAnnouncement(policy, `Waiting for your answer: ${copy.title}`)
 
+  const carryOut = useDoneOnce(policy.tool_call_id, () =>
+    saveProposal(isThread ? { ...proposal, projectId: projectId ?? '' } : proposal, activeWorkspaceId ?? ''),
+  )
   const save = async () => {
-    const chosen = isThread ? { ...proposal, projectId: projectId ?? '' } : proposal
     // The card itself goes with its answer.
     const path = shownPath()
-    const { tool_call_id: id } = policy
-    if (!carriedOut.has(id)) carriedOut.set(id, await saveProposal(chosen, activeWorkspaceId ?? ''))
-    const made = carriedOut.get(id)
+    const made = await carryOut()
     await answer(made?.id ?? 'Saved')
-    carriedOut.delete(id)
     if (made?.page && shownPath() === path) void navigate(made.page.path, { state: made.page.state })
   }
   return (

@@ -56,7 +56,7 @@ async function saveSkill({ name, description, content: text }: Proposal<'skill'>
   }
 }
 
-export interface Made {
+interface Made {
   id: string
   /** Of a thread, which has its task already. */
   page?: { path: string; state: object }
