@@ -10,9 +10,9 @@ import type { Canvas } from '@/core/records'
 import { CanvasIcon } from '@/ui/canvas-icon'
 import { tellFailure } from '@/ui/tell-failure'
 import { IconButton, IconLink } from '@/ui/icon-button'
+import { Kbd } from '@/ui/kbd'
 import { ActionsMenu, MenuItem, MenuSeparator } from '@/ui/menu'
 import { CanvasActivityDialog } from './canvas-activity-dialog'
-import { CanvasEditOverlay } from './canvas-edit-overlay'
 import { CanvasIconPicker } from './canvas-icon-picker'
 import { CanvasVisibilityMenu } from './canvas-visibility-menu'
 import { CanvasHost } from './host/canvas-host'
@@ -210,3 +210,13 @@ function MoreMenu({ detail, onActivity }: { detail: CanvasDetail | null; onActiv
     </ActionsMenu>
   )
 }
+
+/** Clicks go through it to the canvas. */
+const CanvasEditOverlay = () => (
+  <p className="pointer-events-none absolute bottom-4 left-1/2 flex -translate-x-1/2 items-center gap-1.5 rounded-full border bg-surface-raised px-3 py-1.5 text-sm whitespace-nowrap shadow-raised">
+    Click anything to select it <span aria-hidden>·</span>
+    <span>
+      <Kbd>Esc</Kbd> to exit
+    </span>
+  </p>
+)

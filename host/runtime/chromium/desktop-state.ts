@@ -16,7 +16,7 @@ export interface DesktopState {
   protocolClients: { scheme: string; command: string[] }[]
 }
 
-export interface WindowState {
+interface WindowState {
   id: number
   url: string
   hasCrashed: boolean

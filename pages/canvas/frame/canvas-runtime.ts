@@ -2,14 +2,13 @@
  * The program around a canvas, inside its frame: it gives the canvas's code its libraries and its way to the page, draws
  * what it exports and keeps it where it is. The page sends it as text, together with the canvas.
  */
-import type { CanvasBootRecord } from '../protocol/canvas-protocol'
+import type { CanvasBootRecord, CanvasTheme } from '../protocol/canvas-protocol'
 import { startEditMode } from './edit-mode'
 import { connectToHost } from './host-link'
 import { createJsxDevRuntime } from './jsx-dev-runtime'
 import { type CanvasLibrary, createRequire, runScript } from './modules'
 import { guardNavigation } from './navigation-guard'
 import { createCanvasApi } from './canvas-api'
-import { showTheme } from './theme'
 
 interface CanvasProgram {
   boot: CanvasBootRecord
@@ -45,6 +44,14 @@ export function start({ boot, libraries, script, styles }: CanvasProgram): void 
   } catch (thrown) {
     report(thrown)
   }
+}
+
+/** The canvas draws with the application's colours: each token is a custom property of its name. */
+function showTheme({ theme, tokens }: CanvasTheme): void {
+  const root = document.documentElement
+  root.classList.toggle('dark', theme === 'dark')
+  root.style.colorScheme = theme
+  for (const [name, value] of Object.entries(tokens)) root.style.setProperty(`--${name}`, value)
 }
 
 interface ReactDom {

@@ -26,7 +26,7 @@ function* ancestorsOf(element: Element): Generator<Element> {
 }
 
 /** Leads to the element from the page's body, or from as far up as there is room for. */
-export function pathOf(element: Element): string {
+function pathOf(element: Element): string {
   let path = stepTo(element)
   for (const ancestor of ancestorsOf(element)) {
     const longer = `${stepTo(ancestor)} > ${path}`

@@ -7,7 +7,7 @@ import { conversationDraftKey } from '@/core/stores/drafts'
 import type { AskAnswerState } from './ask-payloads'
 
 /** By the place of the question. */
-export type Answers = Readonly<Record<number, AskAnswerState>>
+type Answers = Readonly<Record<number, AskAnswerState>>
 
 const isText = (value: unknown): value is string => typeof value === 'string'
 

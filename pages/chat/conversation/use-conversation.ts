@@ -7,7 +7,7 @@ import { loadThreadHistory } from '../engine/thread-history'
 import { useConversationUser } from './conversation-user'
 import { useConversationEngine } from './use-chat-engine'
 
-export interface Writer {
+interface Writer {
   workerId: WorkerId
   currentUserId: string
   currentUserName: string

@@ -7,9 +7,10 @@ import {
   parseMessageLink,
   useConversationAccess,
 } from '../place/message-links'
+import { desktopBridge } from '@/core/desktop/bridge'
+import { openInSystemBrowser } from '@/core/desktop/system-browser'
 import { linkChipClass } from '@/ui/text-styles'
 import { MarkdownContext } from './markdown-context'
-import { openLink } from './open-link'
 
 const isPlainClick = ({ button, metaKey, ctrlKey, shiftKey, altKey }: MouseEvent): boolean =>
   button === 0 && !metaKey && !ctrlKey && !shiftKey && !altKey
@@ -31,6 +32,17 @@ function MessageLinkChip({ link }: { link: MessageLink }) {
       </span>
     </Link>
   )
+}
+
+/** Opens a link of a message in the in-app browser where there is one, else outside of the window. */
+async function openLink(url: string): Promise<void> {
+  const inApp = /^https?:/i.test(url) ? desktopBridge()?.browser?.openUrlInProfile : undefined
+  try {
+    if ((await inApp?.({ url }))?.success) return
+  } catch {
+    // A host without a browser of its own: the system's opens the link.
+  }
+  await openInSystemBrowser(url)
 }
 
 export function OutsideLink({ href, children }: { href: string; children: ReactNode }) {

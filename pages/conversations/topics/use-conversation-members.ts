@@ -9,7 +9,7 @@ import { queryClient } from '@/core/query/query-cache'
 import { queryKeys } from '@/core/query/query-keys'
 import { useSharedChoice } from '@/core/use-shared-edit'
 
-export interface Members {
+interface Members {
   userIds: readonly string[]
   groupIds: readonly string[]
 }

@@ -14,7 +14,7 @@ interface AddStepButtonProps {
 }
 
 /** The step picker opens where it was clicked, or beside it when it was pressed by key. */
-export function pointOf(event: MouseEvent): [x: number, y: number] {
+function pointOf(event: MouseEvent): [x: number, y: number] {
   if (event.detail > 0) return [event.clientX, event.clientY]
   const { right, bottom } = event.currentTarget.getBoundingClientRect()
   return [right, bottom]

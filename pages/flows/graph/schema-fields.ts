@@ -19,7 +19,7 @@ export const schemaProperties = (schema: unknown): [name: string, schema: unknow
   isRecord(schema) && isRecord(schema['properties']) ? Object.entries(schema['properties']) : []
 
 /** The names that must be given. A `required` of another form names none. */
-export const requiredNames = (schema: unknown): ReadonlySet<unknown> =>
+const requiredNames = (schema: unknown): ReadonlySet<unknown> =>
   new Set(isRecord(schema) && Array.isArray(schema['required']) ? schema['required'] : [])
 
 /** What a schema says of one of its values. */

@@ -39,7 +39,7 @@ export interface CheckedStep {
 export type PlaceNames = ReadonlyMap<unknown, string>
 
 /** The card that shows the step on the canvas. */
-export interface StepCard {
+interface StepCard {
   kind: 'triggerNode' | 'actionNode' | 'routerNode' | 'aiNode' | 'loopNode' | 'utilityNode'
   /** The line below the step's name, in place of the name of its kind. */
   subtitle?: (config: JsonRecord, places: PlaceNames) => string

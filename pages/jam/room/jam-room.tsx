@@ -1,6 +1,6 @@
 /** A live call: the connection to its media room, and within it everything that shows or steers the call. */
-import { LiveKitRoom, RoomAudioRenderer, setLogLevel } from '@livekit/components-react'
-import type { DisconnectReason } from 'livekit-client'
+import { LiveKitRoom, RoomAudioRenderer, setLogLevel, StartAudio } from '@livekit/components-react'
+import { type DisconnectReason, type RoomOptions, VideoPresets } from 'livekit-client'
 import { useCallback, useEffect } from 'react'
 import { linkOrigin } from '@/chat/place/message-links'
 import { isDesktopApp, isMacDesktopApp } from '@/core/desktop/bridge'
@@ -8,13 +8,13 @@ import type { JamJoinSession } from '@/core/endpoints/jams'
 import type { Jam, JamParticipant } from '@/core/records'
 import { useDarkWindow } from '@/core/theme/theme-mode'
 import { useLatest } from '@/core/use-latest'
+import { buttonClass } from '@/ui/button'
 import { cn } from '@/ui/cn'
 import { JamBackgroundEffectsProvider } from '../backgrounds/background-effects'
 import { JamDesktopMiniSync } from '../pip/desktop-mini-sync'
 import { JamCallHeader } from './call-header'
 import { JamCaptionsProvider } from './captions'
 import { JamControlBar } from './control-bar'
-import { JamEnableAudioButton } from './enable-audio-button'
 import { JamErrorBar } from './error-bar'
 import type { InviteTarget } from './invite-dialog'
 import { OwnMicrophone, useMicrophoneChoice } from './microphone-choice'
@@ -22,11 +22,22 @@ import { JamNoiseSuppressionProvider } from './noise-suppression'
 import { JamParticipantDirectoryProvider } from './participant-directory'
 import { JamPopupCallLayout } from './popup-call-layout'
 import { JamReactionsProvider } from './reactions'
-import { jamRoomOptions } from './room-options'
 import { JamScreenSharePicker } from './screen-share-picker'
 import { JamSelfViewProvider } from './self-view'
 import { JamShareLinkCard } from './share-link-card'
 import { JamStage } from './stage'
+
+const FRAMES_PER_SECOND = 24
+
+/** The same for every call. */
+const jamRoomOptions: RoomOptions = {
+  adaptiveStream: false,
+  dynacast: false,
+  publishDefaults: { videoCodec: 'vp8', backupCodec: false, simulcast: false, dtx: false, red: false },
+  videoCaptureDefaults: {
+    resolution: { ...VideoPresets.h360.resolution, frameRate: FRAMES_PER_SECOND },
+  },
+}
 
 /** What the controls of a call can do beside the media. */
 export interface CallActions {
@@ -174,3 +185,14 @@ const inviteTarget = (
         participantIds: roster.map(({ user_id }) => user_id),
       }
     : undefined
+
+/** Shows only while the browser doesn't let the page play sound, until somebody clicks. */
+const JamEnableAudioButton = () => (
+  <StartAudio
+    label="Enable audio"
+    className={cn(
+      buttonClass({ variant: 'primary', size: 'lg' }),
+      'absolute bottom-24 left-1/2 z-20 -translate-x-1/2 shadow-overlay',
+    )}
+  />
+)

@@ -163,8 +163,7 @@ export function contextUsage(world: World, conversation: Conversation) {
   }
 }
 
-export const lastWords = ({ steps }: Run): string =>
-  steps.findLast(({ type }) => type === 'message')?.content ?? ''
+const lastWords = ({ steps }: Run): string => steps.findLast(({ type }) => type === 'message')?.content ?? ''
 
 /** The agent waits for somebody, who reads what it has said. */
 export function keepWords(run: Run): void {

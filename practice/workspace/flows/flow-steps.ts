@@ -9,6 +9,7 @@ import { addConversation, addMessage } from '../talks/conversations'
 import { runCode } from './flow-script'
 import { valuesIn } from './flow-templates'
 import type { Values } from './flow-templates'
+import { STEP_MS } from './flows'
 import type { StoredFlow } from './flows'
 import { flowActionsOf, handbookTools } from '../seed/flow-apps'
 import { newId } from '../world'
@@ -26,8 +27,6 @@ interface StepContext {
 }
 
 type Step = (context: StepContext, node: FlowNode) => unknown
-
-export const STEP_MS = 900
 
 const record = (value: unknown): Readonly<Record<string, unknown>> =>
   typeof value === 'object' && value !== null ? (value as Record<string, unknown>) : {}

@@ -40,7 +40,8 @@ export interface StoredFlow {
   runs: StoredRun[]
 }
 
-const STEP_MS = 900
+/** About as long as each step takes. */
+export const STEP_MS = 900
 const MINUTE = 60_000
 const FIRST_NEWS_MS = 10 * MINUTE
 

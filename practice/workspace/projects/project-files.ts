@@ -9,7 +9,7 @@ import { sampleFiles } from '../seed/files'
 import { isoNow, newId, worldPart } from '../world'
 import type { StoredProject, World } from '../world'
 
-export interface StoredVersion extends FileVersion {
+interface StoredVersion extends FileVersion {
   content: Buffer
 }
 

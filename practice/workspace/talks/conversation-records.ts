@@ -50,7 +50,7 @@ export interface StoredMessage {
   model_type?: string
 }
 
-export interface Reaction {
+interface Reaction {
   emoji: string
   count: number
   user_ids: string[]

@@ -30,7 +30,7 @@ const workflows = {
 
 export type Workflow = keyof typeof workflows
 
-export interface News {
+interface News {
   workflow: Workflow
   subject: string
   body: object

@@ -1,5 +1,5 @@
 /** What a document holds of the text that was searched for. Its frames tell of themselves. */
-export interface Found {
+interface Found {
   count: number
   /** For each frame in it, how many of the places come before the frame. */
   beforeFrames: number[]
