@@ -72,3 +72,20 @@ test('a failing error callback leaves no mutation pending, and `mutate` fails no
   expect(onError).toHaveBeenCalledOnce()
   expect(result.current).toMatchObject({ isError: true, error: failure })
 })
+
+test('what one of two writes has failed with stays until the next one, whatever comes of the other', async () => {
+  let refuse = (_error: Error) => {}
+  let accept = () => {}
+  const first = new Promise<void>((_, reject) => (refuse = reject))
+  const second = new Promise<void>((resolve) => (accept = resolve))
+  const { result } = renderHook(() =>
+    useCachedMutation({ mutationFn: (write: Promise<void>) => write, unexplained: 'Not removed' }),
+  )
+  act(() => result.current.mutate(first))
+  act(() => result.current.mutate(second))
+  await act(async () => refuse(new Error('')))
+  await act(async () => accept())
+  expect(result.current).toMatchObject({ isSuccess: true, error: null, failure: 'Not removed' })
+  await act(async () => result.current.mutate(Promise.resolve()))
+  expect(result.current.failure).toBeUndefined()
+})

@@ -1,5 +1,5 @@
 import { Effect } from 'effect'
-import { useCallback, useMemo, useState } from 'react'
+import { type Dispatch, type SetStateAction, useCallback, useMemo, useState } from 'react'
 import { runApi } from '../api/fetch'
 import { messageOf } from '../message-of'
 import { useLatest } from '../use-latest'
@@ -11,6 +11,8 @@ interface MutationState<Data, Variables> {
   error: Error | null
   /** The argument of the running or the last mutation. */
   variables: Variables | undefined
+  /** What a call has failed with since the last one began: the success of another doesn't take it back. */
+  failed: Error | null
 }
 
 /** The callbacks are awaited, in the order in which they stand here. */
@@ -37,14 +39,14 @@ interface MutationCallbacks<Data, Variables> {
   onSettled?: (data: Data | undefined, error: Error | null, variables: Variables) => void
 }
 
-const IDLE = { status: 'idle', data: undefined, error: null, variables: undefined } as const
+const IDLE = { status: 'idle', data: undefined, error: null, variables: undefined, failed: null } as const
 
 /** One run from start to end. A failure of a callback counts as the mutation's own. */
 async function runMutation<Data, Variables, Context>(
   options: MutationOptions<Data, Variables, Context>,
   variables: Variables,
   call: MutationCallbacks<Data, Variables>,
-  setState: (state: MutationState<Data, Variables>) => void,
+  setState: Dispatch<SetStateAction<MutationState<Data, Variables>>>,
 ): Promise<Data> {
   let context: Context | undefined
   setState({ ...IDLE, status: 'pending', variables })
@@ -56,7 +58,7 @@ async function runMutation<Data, Variables, Context>(
     call.onSuccess?.(data, variables)
     await options.onSettled?.(data, null, variables, context)
     call.onSettled?.(data, null, variables)
-    setState({ status: 'success', data, error: null, variables })
+    setState(({ failed }) => ({ status: 'success', data, error: null, variables, failed }))
     return data
   } catch (thrown) {
     const error = toError(thrown)
@@ -66,7 +68,7 @@ async function runMutation<Data, Variables, Context>(
       await options.onSettled?.(undefined, error, variables, context)
       call.onSettled?.(undefined, error, variables)
     } finally {
-      setState({ status: 'error', data: undefined, error, variables })
+      setState({ status: 'error', data: undefined, error, variables, failed: error })
     }
     throw error
   }
@@ -99,7 +101,7 @@ export function useCachedMutation<Data, Variables = void, Context = undefined>(
     () => ({
       ...state,
       /** What went wrong, for the user. */
-      failure: state.error ? messageOf(state.error, unexplained) : undefined,
+      failure: state.failed ? messageOf(state.failed, unexplained) : undefined,
       mutate,
       mutateAsync,
       reset,
