@@ -332,6 +332,20 @@ test('shows and hides the side panel in a narrow window too', async () => {
   await panel.getByText('Worktrees').waitFor()
   await page.getByRole('button', { name: 'Hide side panel' }).click()
   await expect.poll(() => panel.getAttribute('inert')).toBe('')
+
+  // Nor does it come back over the page where a window has become narrow at a channel, whose settings stay hidden.
+  await page.setViewportSize({ width: 1280, height: 800 })
+  await expect.poll(() => panel.getAttribute('inert')).toBe(null)
+  await page.getByTitle('launch', { exact: true }).click()
+  for (const width of [500, 1280, 500]) {
+    await page.setViewportSize({ width, height: 800 })
+    await page.getByRole('button', { name: width < 720 ? 'Expand sidebar' : 'Collapse sidebar' }).waitFor()
+    await page.getByRole('button', { name: 'Show channel settings' }).waitFor()
+  }
+  await page.getByRole('button', { name: 'Expand sidebar' }).click()
+  await page.getByTitle('Storefront').click()
+  await panel.waitFor({ state: 'attached' })
+  expect(await panel.getAttribute('inert')).toBe('')
 })
 
 test('a direct message has its new name everywhere; who is refused one learns why', async () => {

@@ -12,10 +12,14 @@ const NARROW = '(max-width: 1099px)'
 /** A window too narrow for a page and a panel closes the panel; widened again, it opens it. */
 export function useNarrowWindow(): void {
   useEffect(() => {
-    const { setOpen } = useRightPanelStore.getState()
     const narrow = matchMedia(NARROW)
-    if (narrow.matches) setOpen(false)
-    const follow = () => setOpen(!narrow.matches)
+    const follow = () => {
+      const hasRoom = !narrow.matches
+      useRightPanelStore.setState(({ open, openElsewhere }) =>
+        openElsewhere === undefined ? { open: hasRoom } : { open: open && hasRoom, openElsewhere: hasRoom },
+      )
+    }
+    if (narrow.matches) follow()
     narrow.addEventListener('change', follow)
     return () => narrow.removeEventListener('change', follow)
   }, [])

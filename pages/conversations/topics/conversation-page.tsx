@@ -65,7 +65,8 @@ function useSettingsPlace(topicId: string | null): void {
     ]
     return () => {
       for (const end of ends) end()
-      useRightPanelStore.setState({ open: wasOpen, openElsewhere: undefined })
+      // The window may have become too narrow for it.
+      useRightPanelStore.setState(({ openElsewhere: open = wasOpen }) => ({ open, openElsewhere: undefined }))
     }
   }, [topicId])
 }
