@@ -494,7 +494,8 @@ test.each([
     engine.setOptions(engineOptions(backend, { history: { ...engineOptions(backend).history, fetch } }))
     backend.connect()
     await pass(3000)
-    expect(backend.received.map(({ content }) => content)).toEqual(sent)
+    void engine.operations.sendMessage({ content: 'Last', invokesAgent: true })
+    expect(backend.received.map(({ content }) => content)).toEqual([...sent, 'Last'])
   },
 )
 

@@ -255,7 +255,7 @@ export class ConversationHistory {
     }
     // Where nothing is stored yet, nothing has arrived.
     if (errorStatus(error) === 404) outgoing.settle([])
-    else outgoing.release({ evenInDoubt: true })
+    else outgoing.goOnInDoubt()
   }
 
   /** With the older messages before it. A backend that stays where it is has no more. */

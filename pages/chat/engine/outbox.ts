@@ -141,7 +141,7 @@ export class Outbox extends Subscribable {
    * What is to be sent now, and then counts as sent on this connection. Nothing overtakes a message that went out on an
    * earlier one: whether it has arrived shows in the stored messages.
    */
-  take(epoch: number, { evenInDoubt = false } = {}): MessageFrame[] {
+  take(epoch: number, waitsForDoubts = true): MessageFrame[] {
     const next: MessageFrame[] = []
     for (const message of this.messages.values()) {
       if (!message) break
@@ -150,7 +150,7 @@ export class Outbox extends Subscribable {
         message.epoch = epoch
         message.sentAt ??= Date.now()
         next.push(message.payload)
-      } else if (message.epoch !== epoch && !evenInDoubt) break
+      } else if (message.epoch !== epoch && waitsForDoubts) break
     }
     return next
   }

@@ -76,6 +76,8 @@ export class OutgoingMessages {
   private outbox: Outbox | null = null
   /** The message of another screen that has been given on, until its owner takes it back. */
   private takenInitial: InitialMessage | null = null
+  /** Nothing overtakes what may be lost, as long as the stored messages can tell. */
+  private waitsForDoubts = true
 
   constructor(
     private readonly core: EngineCore,
@@ -153,12 +155,18 @@ export class OutgoingMessages {
   }
 
   /** Hands on what may go out now, in the order in which it was written. */
-  release(options?: { evenInDoubt: boolean }): void {
+  release(): void {
     const session = this.session()
     if (!session) this.sendUnseen()
     else if (session.status.isSessionReady)
-      for (const payload of this.outbox?.take(session.status.reconnectEpoch, options) ?? [])
+      for (const payload of this.outbox?.take(session.status.reconnectEpoch, this.waitsForDoubts) ?? [])
         session.send(payload)
+  }
+
+  /** The stored messages can't be read. */
+  goOnInDoubt(): void {
+    this.waitsForDoubts = false
+    this.release()
   }
 
   private isUnanswered(texts: readonly string[]): boolean {
@@ -315,6 +323,7 @@ export class OutgoingMessages {
   settle(page: readonly ChatMessage[], isCurrent = true): void {
     const { core, outbox } = this
     const epoch = this.session()?.status.reconnectEpoch
+    this.waitsForDoubts = true
     for (const { row, payload, epoch: sentOn } of outbox?.all ?? []) {
       const { id } = row
       if (isCurrent) this.takeRowBack(row, payload.content)
