@@ -1,6 +1,7 @@
 // @vitest-environment happy-dom
 import { act, cleanup, fireEvent, screen, waitFor } from '@testing-library/react'
 import { useLocation, useNavigate } from 'react-router'
+import { toast } from 'sonner'
 import { afterEach, expect, test, vi } from 'vitest'
 import { flowApi, type FlowRecord } from '@/core/endpoints/flows'
 import { ROUTES } from '@/core/paths'
@@ -51,4 +52,13 @@ test.each([
   if (elsewhere) await act(async () => navigate()(elsewhere))
   await act(async () => answer({ id: 'f' }))
   expect(path()).toBe(expected)
+})
+
+test('says why no flow could be made', async () => {
+  const said = vi.spyOn(toast, 'error')
+  playBackend()
+  vi.spyOn(flowApi, 'create').mockRejectedValue(new Error('Too many flows'))
+  showPage(() => null, { path: ROUTES.FLOWS, screen: <Page /> })
+  fireEvent.click(await screen.findByRole('button', { name: 'Create flow' }))
+  await waitFor(() => expect(said).toHaveBeenCalledWith('Too many flows'))
 })

@@ -80,6 +80,7 @@ export function Flows() {
       void outdateFlow(id)
       if (isStillHere()) void navigate(flowBuilderPath(id))
     },
+    onError: (error) => toast.error(messageOf(error, 'Could not create the flow')),
   })
   const start = useCachedMutation({
     mutationFn: (flowId: string) => flowApi.execute(flowId),

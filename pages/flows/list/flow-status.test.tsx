@@ -1,5 +1,6 @@
 // @vitest-environment happy-dom
 import { act, cleanup, fireEvent, screen, waitFor } from '@testing-library/react'
+import { toast } from 'sonner'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { useWorkspaceQuery } from '@/core/data/workspace-query'
 import { flowApi, type FlowRecord } from '@/core/endpoints/flows'
@@ -61,6 +62,18 @@ it.each<{ config: FlowTriggerConfig; path: string; on: Partial<FlowRecord> }>([
   fireEvent.click(await screen.findByRole('switch', { name: 'Turn flow off' }))
   await screen.findByRole('switch', { name: 'Turn flow on' })
   expect(written()).toEqual([`PUT ${path} {"enabled":false}`])
+})
+
+it('says why a flow could not be turned off, and leaves it on', async () => {
+  const said = vi.spyOn(toast, 'error')
+  playBackend({
+    'GET /flows': [flowWith({ type: 'webhook' }, { webhook_configured: true, webhook_enabled: true })],
+    'PUT /flows/f/webhook': () => new Response('{"error":"The webhook is in use"}', { status: 409 }),
+  })
+  showPage(() => null, { screen: <Status /> })
+  fireEvent.click(await screen.findByRole('switch', { name: 'Turn flow off' }))
+  await waitFor(() => expect(said).toHaveBeenCalledWith('The webhook is in use'))
+  screen.getByRole('switch', { name: 'Turn flow off' })
 })
 
 it('turns a schedule on at once, and back when that is refused', async () => {

@@ -1,6 +1,8 @@
 /** Whether a flow starts by itself, and the switch for it where there is one. */
+import { toast } from 'sonner'
 import { outdateFlow } from '@/core/data/shared-lists'
 import { schedulesApi } from '@/core/endpoints/schedules'
+import { messageOf } from '@/core/message-of'
 import { changeEntry } from '@/core/query/list-changes'
 import { outdate } from '@/core/query/other-windows'
 import { queryClient } from '@/core/query/query-cache'
@@ -42,6 +44,7 @@ function ArmSwitch({ flow, trigger, isActive }: StatusProps) {
   const { isPending, mutate } = useCachedMutation({
     mutationFn: (arm: () => Promise<unknown>) => arm(),
     onSuccess: () => outdateFlow(flow.id),
+    onError: (error) => toast.error(messageOf(error, `Could not turn the flow ${isActive ? 'off' : 'on'}`)),
   })
   return (
     <TriggerSwitch
