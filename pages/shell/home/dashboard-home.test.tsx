@@ -1,6 +1,7 @@
 // @vitest-environment happy-dom
 import { act, cleanup, screen } from '@testing-library/react'
 import { afterEach, expect, test, vi } from 'vitest'
+import { authState } from '@/core/accounts/auth-state'
 import { queryClient } from '@/core/query/query-cache'
 import { queryKeys } from '@/core/query/query-keys'
 import type { Project } from '@/core/records'
@@ -73,7 +74,16 @@ test('whoever has gone on learns that no agent was started, and finds the messag
   showPage(() => null, { screen: <Toaster /> })
   await act(async () => answer({ started: false, reason: 'Out of credits' }))
   expect(await screen.findByText('Out of credits')).toBeTruthy()
-  expect(openHome().field.textContent).toBe('What should we work on next?')
+  const { start: again, openNewAgent: openAgain, field } = openHome()
+  expect(field.textContent).toBe('What should we work on next?')
+
+  openAgain.mockReturnValueOnce(new Promise((resolve) => (answer = resolve)))
+  await press(again)
+  cleanup()
+  showPage(() => null, { screen: <Toaster /> })
+  act(() => authState.setState({ activeWorkspaceId: 'W2' }))
+  await act(async () => answer({ started: false, reason: 'Aborted' }))
+  expect(screen.queryByText('Aborted')).toBeNull()
 })
 
 test('each project keeps its own text, also when the chosen one is gone for a while', async () => {

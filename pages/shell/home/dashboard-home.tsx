@@ -19,6 +19,7 @@ import { Spinner } from '@/ui/spinner'
 import { FailureNote } from '@/ui/states'
 import { useToldFailure } from '@/ui/tell-failure'
 import { Tooltip } from '@/ui/tooltip'
+import { shownWorkspaceId } from '@/workspace/lists/load-target'
 import { useDashboardOutletContext } from '@/workspace/outlet-context'
 import { NeedsYou } from './needs-you'
 import { ProjectPicker, inPickerOrder } from './project-picker'
@@ -101,7 +102,8 @@ export function DashboardHome() {
       setStarted(null)
       setError(failure)
       keepUnsentText(draftKey, written)
-      if (!isStillHere())
+      // Whoever has left the workspace has ended the request.
+      if (!isStillHere() && shownWorkspaceId() === activeWorkspaceId)
         tellNotStarted(new Error(failure), projectThreadPath(projectId, NEW_THREAD_ID), navigate)
       return 'not taken'
     })
