@@ -86,7 +86,7 @@ function Consent() {
         Results, including real names and email addresses, are shared with this app and its AI provider. You
         can disconnect it any time in Settings under MCP connections.
       </p>
-      <FormError>{decide.error?.message}</FormError>
+      <FormError>{decide.failure}</FormError>
       <div className="grid grid-cols-2 gap-2">
         <Button
           size="lg"

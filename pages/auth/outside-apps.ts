@@ -38,6 +38,7 @@ export function useOAuthConsent(params: OAuthConsentParams, enabled: boolean) {
   const decide = useCachedMutation({
     mutationFn: (decision: OAuthConsentDecision) => oauthConsentApi.consent({ ...params, ...decision }),
     onSuccess: ({ redirect_to }) => location.assign(redirect_to),
+    unexplained: "Couldn't send your answer. Try again.",
   })
   return { preview, decide }
 }
@@ -53,6 +54,7 @@ export function useConnectedApps() {
   const disconnect = useCachedMutation({
     mutationFn: (grantId: string) => oauthConsentApi.revokeGrant(grantId),
     onSuccess: () => outdate(queryKey),
+    unexplained: "Couldn't disconnect the app. Try again.",
   })
   return { ...query, apps, disconnect }
 }

@@ -1,6 +1,7 @@
 import { ArrowLeft, Check, FilePlus2, Save } from 'lucide-react'
 import { useState } from 'react'
 import { Link, Navigate, useNavigate, useParams } from 'react-router'
+import { messageOf } from '@/core/message-of'
 import { ROUTES } from '@/core/paths'
 import { formatSkillName, skillDetailPath, skillSlugFromParams } from '@/core/skill-paths'
 import { Button } from '@/ui/button'
@@ -59,7 +60,7 @@ function Editing({ slug }: { slug: string | undefined }) {
         <SettingsCard className="p-4">
           <h1 className="font-semibold">Unable to edit skill</h1>
           <p className="mt-1 text-muted-foreground">
-            {skill.loadError?.message || 'This skill could not be loaded.'}
+            {messageOf(skill.loadError, 'This skill could not be loaded.')}
           </p>
         </SettingsCard>
       </div>

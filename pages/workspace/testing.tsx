@@ -119,3 +119,6 @@ export function playBackend(answers: Record<string, Answer | (() => Answer)> = {
 }
 
 export const refuse = (status: number, body: object) => () => Response.json(body, { status })
+
+/** What a gateway answers while the service behind it is away. */
+export const gatewayPage = () => new Response('<html><title>502 Bad Gateway', { status: 502 })

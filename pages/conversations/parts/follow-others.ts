@@ -23,7 +23,7 @@ export function reloadForOthers(
 }
 
 /** Reads a record that could not be read again, as soon as the connection is back. One that isn't there stays away. */
-export function useRetryWhenConnected({ error, refetch }: { error: Error | null; refetch: () => unknown }) {
+export function useRetryWhenConnected({ error, refetch }: { error: object | null; refetch: () => unknown }) {
   const { reconnectEpoch } = useWebSocket()
   const mayCome = error !== null && conversationErrorReason(error) === null
   useChange(reconnectEpoch, () => mayCome && refetch())
@@ -43,7 +43,7 @@ interface RecordSource<Record> {
 export function useOpenedRecord<Record extends { id: string }>(
   id: string,
   { queryKey, queryFn, failure, listKey }: RecordSource<Record>,
-): { record: Record | null; error: Error | null } {
+): { record: Record | null; error: object | null } {
   const query = useWorkspaceQuery({
     queryKey,
     queryFn: () =>

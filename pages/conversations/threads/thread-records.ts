@@ -48,7 +48,7 @@ const withSessionOf = (listed: AgentThread, read: AgentThread | undefined): Agen
 interface OpenedThread {
   thread: AgentThread | null
   /** Why the thread can't be opened, or not yet. */
-  error: Error | null
+  error: object | null
 }
 
 export function useAgentThread(projectId: string, threadId: string): OpenedThread {

@@ -37,10 +37,12 @@ export function useMemoryGroupMutations() {
     addProject: useCachedMutation({
       mutationFn: ({ groupId, projectId }: Membership) => memoryGroupsApi.addProject(groupId, projectId),
       onSuccess,
+      unexplained: "Couldn't add the project. Try again.",
     }),
     removeProject: useCachedMutation({
       mutationFn: ({ groupId, projectId }: Membership) => memoryGroupsApi.removeProject(groupId, projectId),
       onSuccess,
+      unexplained: "Couldn't remove the project. Try again.",
     }),
   }
 }

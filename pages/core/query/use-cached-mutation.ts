@@ -8,11 +8,12 @@ import { toError, type Work } from './query-engine'
 interface MutationState<Data, Variables> {
   status: 'idle' | 'pending' | 'success' | 'error'
   data: Data | undefined
-  error: Error | null
+  /** Not an `Error`, so that screens show `failure` or go through `messageOf`. */
+  error: object | null
   /** The argument of the running or the last mutation. */
   variables: Variables | undefined
   /** What a call has failed with since the last one began: the success of another doesn't take it back. */
-  failed: Error | null
+  failed: object | null
 }
 
 /** The callbacks are awaited, in the order in which they stand here. */
@@ -21,10 +22,10 @@ export interface MutationOptions<Data, Variables, Context> {
   /** Answers the context that the other callbacks receive, such as the data to restore after a failure. */
   onMutate?: (variables: Variables) => Context | Promise<Context>
   onSuccess?: (data: Data, variables: Variables, context: Context) => unknown
-  onError?: (error: Error, variables: Variables, context: Context | undefined) => unknown
+  onError?: (error: object, variables: Variables, context: Context | undefined) => unknown
   onSettled?: (
     data: Data | undefined,
-    error: Error | null,
+    error: object | null,
     variables: Variables,
     context: Context | undefined,
   ) => unknown
@@ -35,8 +36,8 @@ export interface MutationOptions<Data, Variables, Context> {
 /** Callbacks of one call: called after those of the options, not awaited. */
 interface MutationCallbacks<Data, Variables> {
   onSuccess?: (data: Data, variables: Variables) => void
-  onError?: (error: Error, variables: Variables) => void
-  onSettled?: (data: Data | undefined, error: Error | null, variables: Variables) => void
+  onError?: (error: object, variables: Variables) => void
+  onSettled?: (data: Data | undefined, error: object | null, variables: Variables) => void
 }
 
 const IDLE = { status: 'idle', data: undefined, error: null, variables: undefined, failed: null } as const

@@ -19,7 +19,8 @@ export interface QueryOptions<Data = unknown, Selected = Data> extends FetchOpti
 
 export interface QueryResult<Data> {
   data: Data | undefined
-  error: Error | null
+  /** Not an `Error`, so that no screen shows its message past `messageOf`. */
+  error: object | null
   status: QueryState['status']
   isPending: boolean
   isLoading: boolean
@@ -29,7 +30,7 @@ export interface QueryResult<Data> {
   isSuccess: boolean
   dataUpdatedAt: number
   /** Fetches now and never fails. */
-  refetch: () => Promise<{ data: Data | undefined; error: Error | null }>
+  refetch: () => Promise<{ data: Data | undefined; error: object | null }>
 }
 
 const valueOf = <Value>(value: Value | (() => Value)): Value =>

@@ -135,7 +135,7 @@ export function McpPollTriggerConfig({ node, inputSchema }: McpPollTriggerProps)
           role="alert"
           className="flex flex-col items-start gap-3 rounded-lg border border-warning/40 bg-warning/5 p-3"
         >
-          <p>{look.error!.message}</p>
+          <p>{messageOf(look.error, 'The test failed.')}</p>
           <Button onClick={() => test(true)}>It only reads</Button>
         </div>
       )}

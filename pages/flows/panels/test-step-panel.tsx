@@ -109,7 +109,7 @@ export function TestStepPanel({ node, source, inputSchema, opaque }: TestStepPan
           role="alert"
           className="flex flex-col items-start gap-3 rounded-lg border border-warning/40 bg-warning/5 p-3"
         >
-          <p>{test.error!.message}</p>
+          <p>{messageOf(test.error, 'The test failed.')}</p>
           <Button variant="danger" onClick={() => run(true)}>
             Run it anyway
           </Button>

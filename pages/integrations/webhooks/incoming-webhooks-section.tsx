@@ -18,6 +18,7 @@ import { ConfirmDialog } from '@/ui/confirm-dialog'
 import { ActionsMenu, MenuItem, MenuSeparator } from '@/ui/menu'
 import { ListSkeleton } from '@/ui/skeleton'
 import { EmptyList, FailureLine } from '@/ui/states'
+import { useToldFailure } from '@/ui/tell-failure'
 import { AddWebhookDialog, EditWebhookDialog, NewAddressDialog } from './webhook-dialogs'
 import type { WebhookSettings } from './webhook-settings'
 
@@ -39,6 +40,7 @@ function useTopicWebhooks(target: Target) {
     queryFn,
     enabled: target.id !== '',
   })
+  useToldFailure("Couldn't load the webhooks", !data && query.error)
   const readAgain = () => outdate(queryKeys.discuss.allWebhooks(companyId))
   return {
     ...query,
@@ -57,10 +59,12 @@ function useTopicWebhooks(target: Target) {
       },
       // Another one can be added before the list is there.
       onSettled: () => void readAgain(),
+      unexplained: "Couldn't create the webhook. Try again.",
     }),
     update: useCachedMutation({
       mutationFn: ({ id, settings }: WebhookUpdate) => topicWebhooksApi.update(target, id, settings),
       onSuccess: readAgain,
+      unexplained: "Couldn't change the webhook. Try again.",
     }),
     remove: useCachedMutation({
       mutationFn: (id: string) => topicWebhooksApi.remove(target, id),
@@ -116,14 +120,14 @@ export function IncomingWebhooksSection({ target }: { target: Target }) {
           />
         ))}
       </ul>
-      {update.error && !edited && <FailureLine>{update.error.message}</FailureLine>}
+      {!edited && <FailureLine>{update.failure}</FailureLine>}
       {newAddress ? (
         <NewAddressDialog url={newAddress} onClose={forgetNewAddress} />
       ) : (
         isAdding && (
           <AddWebhookDialog
             isBusy={create.isPending}
-            error={create.error?.message}
+            error={create.failure}
             onCreate={(settings) => create.mutate(settings, { onSuccess: () => setIsAdding(false) })}
             onClose={() => {
               setIsAdding(false)

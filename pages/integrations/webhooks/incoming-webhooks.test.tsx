@@ -4,7 +4,8 @@ import { afterEach, expect, it, vi } from 'vitest'
 import { topicWebhooksApi } from '@/core/endpoints/topics'
 import { queryClient } from '@/core/query/query-cache'
 import { ThemeModeProvider } from '@/core/theme/theme-mode'
-import { playBackend, showPage } from '@/workspace/testing'
+import { Toaster } from '@/ui/toaster'
+import { gatewayPage, playBackend, showPage } from '@/workspace/testing'
 import { IncomingWebhooksSection } from './incoming-webhooks-section'
 
 afterEach(() => {
@@ -19,6 +20,7 @@ const show = () => {
   const section = (
     <ThemeModeProvider>
       <IncomingWebhooksSection target={{ id: 'T' }} />
+      <Toaster />
     </ThemeModeProvider>
   )
   showPage(() => null, { screen: section })
@@ -96,4 +98,26 @@ it('saves of a webhook what was edited, and leaves it paused by somebody else', 
   expect(written()).toEqual([
     'PATCH /topics/T/webhooks/w {"name":"Builds","icon_emoji":"","icon_url":"","notify_members":false,"enabled":false}',
   ])
+})
+
+it('says in words of its own what a gateway keeps from the service', async () => {
+  playBackend({
+    'GET /topics/T/webhooks': { webhooks: [{ id: 'w', name: 'Build' }] },
+    'PATCH /topics/T/webhooks/w': gatewayPage,
+    'POST /topics/T/webhooks': gatewayPage,
+  })
+  show()
+  fireEvent.keyDown(await screen.findByRole('button', { name: 'More actions for Build' }), { key: 'Enter' })
+  fireEvent.click(screen.getByRole('menuitem', { name: 'Pause' }))
+  await screen.findByText("Couldn't change the webhook. Try again.")
+  fireEvent.click(screen.getByRole('button', { name: 'Add' }))
+  fireEvent.change(screen.getByLabelText('Name'), { target: { value: 'Deploys' } })
+  fireEvent.click(screen.getByRole('button', { name: 'Create webhook' }))
+  expect(await screen.findByText("Couldn't create the webhook. Try again.")).toBeTruthy()
+})
+
+it('tells that the list could not be read, which looks empty then', async () => {
+  playBackend({ 'GET /topics/T/webhooks': gatewayPage })
+  show()
+  expect(await screen.findByText("Couldn't load the webhooks")).toBeTruthy()
 })

@@ -3,6 +3,7 @@ import { Link } from 'react-router'
 import { IntegrationSectionHeading } from '@/integrations/integration-logo'
 import { AddFromListPopover } from '@/ui/add-from-list-popover'
 import { useMemoryGroupMutations, useMemoryGroups } from '@/core/data/memory-groups'
+import { messageOf } from '@/core/message-of'
 import { IconButton } from '@/ui/icon-button'
 import { ListSkeleton } from '@/ui/skeleton'
 import { EmptyState, FailureNote } from '@/ui/states'
@@ -21,7 +22,10 @@ export function ProjectMemorySection({ projectId, onNavigateAway }: ProjectMemor
   const { addProject, removeProject } = useMemoryGroupMutations()
   const holds = ({ projects }: (typeof groups)[number]) => projects.some(({ id }) => id === projectId)
   const own = groups.filter(holds)
-  const changeError = addProject.error ?? removeProject.error
+  const failures = [
+    addProject.failure ?? removeProject.failure,
+    error && messageOf(error, 'Failed to load memory systems'),
+  ]
 
   return (
     <section className="flex flex-col gap-4">
@@ -45,11 +49,11 @@ export function ProjectMemorySection({ projectId, onNavigateAway }: ProjectMemor
             addProject.mutate({ groupId, projectId })
           }}
         />
-        {[changeError, error].map(
+        {failures.map(
           (failure, place) =>
             failure && (
               <FailureNote key={place} className="mt-2">
-                {failure.message}
+                {failure}
               </FailureNote>
             ),
         )}

@@ -37,7 +37,6 @@ export function MemoryGroupDetailsDialog({ group, onEdit, onClose }: MemoryGroup
   const hidden = project_count - projects.length
   const hint = hintFor(project_count)
   const isFull = project_count >= MOST_PROJECTS
-  const error = addProject.error ?? removeProject.error
 
   return (
     <Dialog
@@ -111,7 +110,7 @@ export function MemoryGroupDetailsDialog({ group, onEdit, onClose }: MemoryGroup
           <p className="text-xs text-muted-foreground">
             New memory is still saved only to the project it came from.
           </p>
-          {error && <FailureLine>{error.message}</FailureLine>}
+          <FailureLine>{addProject.failure ?? removeProject.failure}</FailureLine>
           {isFull && can_manage && (
             <p className="text-sm text-muted-foreground">
               This memory system has reached the limit of 25 projects.

@@ -2,7 +2,7 @@
 import { cleanup, fireEvent, screen, waitFor } from '@testing-library/react'
 import { afterEach, expect, it } from 'vitest'
 import type { MemoryGroup } from '@/core/endpoints/memory'
-import { refuse } from '@/workspace/testing'
+import { gatewayPage, refuse } from '@/workspace/testing'
 import { showSettings } from '../testing'
 
 afterEach(cleanup)
@@ -82,4 +82,28 @@ it('opens a new system for its projects, and offers those that may join', async 
     'PUT /memory/groups/Clients/projects/Storefront',
     'DELETE /memory/groups/Clients',
   ])
+})
+
+it.each([
+  ['adding', 'Storefront', "Couldn't add the project. Try again."],
+  ['removing', 'Hiring', "Couldn't remove the project. Try again."],
+])('says in words of its own when a gateway keeps %s a project from the service', async (_, id, text) => {
+  const path = `/memory/groups/Clients/projects/${id}`
+  await showSettings(
+    '/settings/memory-groups',
+    {},
+    {
+      'GET /memory/groups': [system('Clients', { project_count: 1, projects: [project('Hiring')] })],
+      'GET /projects': [project('Storefront')],
+      [`PUT ${path}`]: gatewayPage,
+      [`DELETE ${path}`]: gatewayPage,
+    },
+  )
+  fireEvent.click(await screen.findByRole('button', { name: 'Clients' }))
+  if (id === 'Hiring') press(/^Remove/)
+  else {
+    press('Add project')
+    fireEvent.click(await screen.findByRole('option'))
+  }
+  expect(await screen.findByText(text)).toBeTruthy()
 })

@@ -242,7 +242,7 @@ function ConnectedAppsSection() {
           ))
         )}
       </SettingsCard>
-      <FailureLine>{disconnect.error?.message}</FailureLine>
+      <FailureLine>{disconnect.failure}</FailureLine>
     </SettingsSection>
   )
 }

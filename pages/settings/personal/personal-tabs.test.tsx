@@ -2,7 +2,7 @@
 import { act, cleanup, fireEvent, screen, waitFor } from '@testing-library/react'
 import { afterEach, expect, it, vi } from 'vitest'
 import type { AppUpdaterState } from '@host/bridge'
-import { refuse } from '@/workspace/testing'
+import { gatewayPage, refuse } from '@/workspace/testing'
 import { updateStatusText } from './app-update-row'
 import { showSettings } from '../testing'
 
@@ -28,14 +28,22 @@ it('names the apps that may reach the workspace, and takes that from them', asyn
   const { written } = await showSettings(
     '/settings/mcp',
     {},
-    { 'GET /oauth/grants': () => grants, 'DELETE /oauth/grants/h': () => (grants = grants.slice(0, 1)) },
+    {
+      'GET /oauth/grants': () => grants,
+      'DELETE /oauth/grants/g': gatewayPage,
+      'DELETE /oauth/grants/h': () => (grants = grants.slice(0, 1)),
+    },
   )
   await screen.findByText(/^Northwind · Can approve actions · Connected .*2025 · Last used .*2025$/)
   screen.getByText('Unnamed app')
   screen.getByText(/^Northwind · Can't approve actions · Connected [^·]*2025$/)
-  fireEvent.click(screen.getAllByRole('button', { name: 'Disconnect' })[1]!)
+  const disconnect = (place: number) =>
+    fireEvent.click(screen.getAllByRole('button', { name: 'Disconnect' })[place]!)
+  disconnect(0)
+  await screen.findByText("Couldn't disconnect the app. Try again.")
+  disconnect(1)
   await waitFor(() => expect(screen.queryByText('Notes')).toBeNull())
-  expect(written()).toEqual(['DELETE /oauth/grants/h'])
+  expect(written()).toEqual(['DELETE /oauth/grants/g', 'DELETE /oauth/grants/h'])
 
   fireEvent.mouseDown(screen.getByRole('tab', { name: 'Cursor' }))
   const { textContent } = screen.getByLabelText('Cursor configuration')

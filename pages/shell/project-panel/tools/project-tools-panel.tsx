@@ -3,6 +3,7 @@ import { useEffect, useRef, useState } from 'react'
 import { normalizeApprovalMode } from '@/chat/composer/approval-mode'
 import { isExplicitlyEnabled } from './project-tools'
 import { COMPUTER_USE_TOOL_ID, type ProjectToolsProfile } from '@/core/endpoints/project-tools'
+import { messageOf } from '@/core/message-of'
 import { AppDetailEmptyState, AppListRow } from '@/integrations/app-detail'
 import { IntegrationSectionHeading } from '@/integrations/integration-logo'
 import { useIntegrationLogos } from '@/integrations/use-integration-logos'
@@ -139,7 +140,7 @@ function ToolList({ tools, profile, services, hasFullAccess, onOpen }: ToolListP
       {tools.loadError && (
         <FailureState
           title="Couldn't load the apps"
-          description={tools.loadError.message}
+          description={messageOf(tools.loadError, 'Try again in a moment.')}
           onRetry={() => void tools.reload()}
         />
       )}
