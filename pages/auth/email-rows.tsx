@@ -5,7 +5,7 @@ import { Button } from '@/ui/button'
 import { Field, FormIsSent } from '@/ui/field'
 import { IconButton } from '@/ui/icon-button'
 import { Input } from '@/ui/input'
-import { emailsIn } from './use-inviting'
+import { addressesIn } from './use-inviting'
 
 interface EmailRowsProps {
   emails: readonly string[]
@@ -40,7 +40,7 @@ export function EmailRows({ emails, onChange, faulty = [], className }: EmailRow
               onChange={({ target }) => onChange(emails.with(row, target.value))}
               onPaste={(event) => {
                 // The field would put all lines into one.
-                const pasted = emailsIn(event.clipboardData.getData('text'))
+                const pasted = addressesIn(event.clipboardData.getData('text'))
                 if (email || pasted.length < 2) return
                 event.preventDefault()
                 onChange(emails.toSpliced(row, 1, ...pasted))

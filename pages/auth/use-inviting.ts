@@ -1,11 +1,9 @@
 import { useRef } from 'react'
 import { type CreatedInvite, orgsApi } from '@/core/endpoints/organisation'
 
-/** People write lists with commas, semicolons, spaces and lines between the addresses, mail programs with brackets. */
-export const addressesIn = (text: string): string[] => text.split(/[\s,;<>]+/).filter(Boolean)
-
-/** Without the names that mail programs write beside them. */
-export const emailsIn = (text: string): string[] => addressesIn(text).filter((word) => word.includes('@'))
+/** The entries of a list as people write them. Mail programs put names before the brackets around an address. */
+export const addressesIn = (text: string): string[] =>
+  text.split(/[,;\n]/).flatMap((entry) => entry.match(/(?<=<)[^<>]+(?=>)/g) ?? entry.match(/\S+/g) ?? [])
 
 /** Invites people to the workspace, each once: another attempt goes on where a failure has ended the one before. */
 export function useInviting(): (emails: readonly string[]) => Promise<CreatedInvite[]> {

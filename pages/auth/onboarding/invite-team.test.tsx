@@ -12,15 +12,7 @@ afterEach(() => {
   vi.restoreAllMocks()
 })
 
-it('invites nobody twice when an earlier attempt broke off in the middle', async () => {
-  vi.spyOn(console, 'error').mockReturnValue()
-  let isAway = true
-  const { written } = playBackend({
-    'POST /orgs/invites': () =>
-      written().length > 1 && isAway
-        ? refuse(503, {})()
-        : { invite: { id: `${written().length}`, email: 'somebody' }, invite_url: 'https://x.example/1' },
-  })
+const showInviteTeam = () => {
   const account = { workspaces: [], dbUser: null } as unknown as AuthContextValue
   showPage(() => null, {
     screen: (
@@ -31,6 +23,18 @@ it('invites nobody twice when an earlier attempt broke off in the middle', async
       </AuthContext>
     ),
   })
+}
+
+it('invites nobody twice when an earlier attempt broke off in the middle', async () => {
+  vi.spyOn(console, 'error').mockReturnValue()
+  let isAway = true
+  const { written } = playBackend({
+    'POST /orgs/invites': () =>
+      written().length > 1 && isAway
+        ? refuse(503, {})()
+        : { invite: { id: `${written().length}`, email: 'somebody' }, invite_url: 'https://x.example/1' },
+  })
+  showInviteTeam()
   fireEvent.change(screen.getByLabelText('Email address 1'), {
     target: { value: 'one@x.example, two@x.example' },
   })
@@ -43,4 +47,16 @@ it('invites nobody twice when an earlier attempt broke off in the middle', async
   expect(written()).toEqual(
     ['one', 'two', 'two'].map((name) => `POST /orgs/invites {"email":"${name}@x.example"}`),
   )
+})
+
+it('keeps what is no address of a pasted list, and says so before anybody is invited', async () => {
+  const { written } = playBackend({})
+  showInviteTeam()
+  const clipboardData = { getData: () => 'Ann Lee <ann@x.example>, bob.x.example\ncy@x.example' }
+  fireEvent.paste(screen.getByLabelText('Email address 1'), { clipboardData })
+  fireEvent.click(screen.getByRole('button', { name: 'Send Invites' }))
+  await screen.findByText('This is no email address')
+  const rows = screen.getAllByRole<HTMLInputElement>('textbox')
+  expect(rows.map(({ value }) => value)).toEqual(['ann@x.example', 'bob.x.example', 'cy@x.example'])
+  expect(written()).toEqual([])
 })

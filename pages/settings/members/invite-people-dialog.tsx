@@ -1,7 +1,7 @@
 import { Link } from 'lucide-react'
 import { useState } from 'react'
 import { EmailRows } from '@/auth/email-rows'
-import { emailsIn, useInviting } from '@/auth/use-inviting'
+import { addressesIn, useInviting } from '@/auth/use-inviting'
 import { trackEvent } from '@/core/analytics'
 import { type CreatedInvite, orgsApi } from '@/core/endpoints/organisation'
 import { useCachedMutation } from '@/core/query/use-cached-mutation'
@@ -46,7 +46,7 @@ function InviteForm({ onCreated, onFailed, onClose }: InviteFormProps) {
     unexplained: 'Failed to create invite link',
   })
   const send = async () => {
-    const addresses = [...new Set(emails.flatMap(emailsIn))]
+    const addresses = [...new Set(emails.flatMap(addressesIn))].filter((address) => address.includes('@'))
     if (addresses.length === 0) throw new Error('Please enter at least one valid email address')
     try {
       return await invite(addresses)
