@@ -8,6 +8,7 @@ import { Badge } from '@/ui/badge'
 import { cn } from '@/ui/cn'
 import { Dialog } from '@/ui/dialog'
 import { EmptyState } from '@/ui/states'
+import { useToldFailure } from '@/ui/tell-failure'
 import { formatCallDuration, humanizeActionKey, isCompleted, summarizeActivityCalls } from './activity'
 
 interface CanvasActivityDialogProps {
@@ -19,7 +20,8 @@ interface CanvasActivityDialogProps {
 }
 
 export function CanvasActivityDialog({ open, onOpenChange, canvasId, canManage }: CanvasActivityDialogProps) {
-  const { data, isLoading } = useCanvasActivity(canvasId, open, canManage)
+  const { data, isLoading, isError } = useCanvasActivity(canvasId, open, canManage)
+  useToldFailure("Couldn't load the activity", isError)
   const calls = data?.calls ?? []
   return (
     <Dialog

@@ -8,6 +8,7 @@ import { Badge } from '@/ui/badge'
 import { cn } from '@/ui/cn'
 import { Skeleton } from '@/ui/skeleton'
 import { Spinner } from '@/ui/spinner'
+import { useToldFailure } from '@/ui/tell-failure'
 import { formatScheduleRunDuration, formatScheduleTime, truncateRunSummary } from './schedule-run'
 
 const RUN_STATUS_BADGES = { completed: 'success', failed: 'danger', running: 'info' } as const
@@ -30,7 +31,8 @@ interface ScheduleRunListProps {
 }
 
 export function ScheduleRunList({ scheduleId, onSelectRun, selectedRunId }: ScheduleRunListProps) {
-  const { data: runs = [], isPending } = useScheduleRuns(scheduleId)
+  const { data: runs = [], isPending, isError } = useScheduleRuns(scheduleId)
+  useToldFailure("Couldn't load the runs", isError)
   if (isPending) return <Skeleton className="h-8" />
   if (runs.length === 0) return <p className="text-muted-foreground">No runs yet.</p>
   return (

@@ -5,7 +5,7 @@ import { schedulesApi } from '@/core/endpoints/schedules'
 import { queryClient } from '@/core/query/query-cache'
 import type { Schedule } from '@/core/records'
 import { Toaster } from '@/ui/toaster'
-import { showPage } from '@/workspace/testing'
+import { loseProjects, showPage } from '@/workspace/testing'
 import { Schedules } from './schedules'
 
 const briefing: Schedule = {
@@ -158,6 +158,9 @@ it('asks for a project first', async () => {
   open([], [])
   await screen.findByText('Schedules run inside a project. Create a project first, then come back here.')
   expect(screen.getByRole('button', { name: 'New schedule' })).toHaveProperty('disabled', true)
+  await loseProjects()
+  expect(screen.queryByText(/Create a project first/)).toBeNull()
+  expect(screen.getByRole('alert').textContent).toBe("Couldn't load projectsTry again")
 })
 
 it('says that a list which could not be read is not empty', async () => {

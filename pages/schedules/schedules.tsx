@@ -17,6 +17,7 @@ import { ConfirmDialog } from '@/ui/confirm-dialog'
 import { PageHeader } from '@/ui/page-header'
 import { pageContentClass, pagePaddingClass } from '@/ui/page-layout'
 import { SettingsCard } from '@/ui/settings-rows'
+import { NothingListed } from '@/ui/sidebar-list'
 import { ListSkeleton } from '@/ui/skeleton'
 import { EmptyList, EmptyState, FailureNote } from '@/ui/states'
 import { useToldFailure } from '@/ui/tell-failure'
@@ -73,7 +74,7 @@ function useScheduleChanges(companyId: string) {
 }
 
 function WorkspaceSchedules({ companyId }: { companyId: string }) {
-  const { projects } = useProjects()
+  const { projects, ...projectsQuery } = useProjects()
   const { data, isLoading, error } = useWorkspaceQuery({
     queryKey: queryKeys.schedules.all,
     queryFn: () => schedulesApi.list(),
@@ -112,7 +113,7 @@ function WorkspaceSchedules({ companyId }: { companyId: string }) {
               hasProjects ? (
                 newButton
               ) : (
-                <Tooltip label="Create a project first">
+                <Tooltip label={projectsQuery.isError ? "Couldn't load projects" : 'Create a project first'}>
                   <span>{newButton}</span>
                 </Tooltip>
               )
@@ -128,9 +129,16 @@ function WorkspaceSchedules({ companyId }: { companyId: string }) {
               icon={<CalendarClock />}
               title="No schedules yet"
               description={
-                hasProjects
-                  ? 'Schedules run a prompt for you at set times, like a briefing every weekday at 9.'
-                  : 'Schedules run inside a project. Create a project first, then come back here.'
+                hasProjects ? (
+                  'Schedules run a prompt for you at set times, like a briefing every weekday at 9.'
+                ) : (
+                  <NothingListed
+                    name="projects"
+                    none="Schedules run inside a project. Create a project first, then come back here."
+                    query={projectsQuery}
+                    className="p-0 text-base text-muted-foreground"
+                  />
+                )
               }
               action={hasProjects && newButton}
             />

@@ -26,7 +26,7 @@ function State({ icon, title, description, action, className, ...props }: StateP
         <span className="mb-3 text-faint-foreground [&_.lucide]:size-6 [&_.lucide]:stroke-[1.5]">{icon}</span>
       )}
       <p className="font-semibold">{title}</p>
-      {description && <p className="mt-1 text-muted-foreground">{description}</p>}
+      {description && <div className="mt-1 text-muted-foreground">{description}</div>}
       {action && <div className="mt-4 flex gap-2">{action}</div>}
     </div>
   )

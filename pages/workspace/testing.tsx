@@ -74,6 +74,15 @@ export function showPage<Result>(
   return { value: () => result.current.value, path: () => result.current.path, rerender, unmount }
 }
 
+/** What the page that shows has of the projects is a failure to read them. */
+export const loseProjects = () =>
+  act(async () => {
+    const queryKey = queryKeys.projects.all('W')
+    queryClient.removeQueries({ queryKey })
+    const queryFn = () => Promise.reject<Project[]>(new Error('Away'))
+    await Promise.allSettled([queryClient.fetchQuery({ queryKey, queryFn })])
+  })
+
 export const topicIds = () => queryClient.getQueryData(queryKeys.discuss.topics('W'))!.map(({ id }) => id)
 
 const receive = (channel: string) => (type: string, fields: object) =>

@@ -7,6 +7,7 @@ import { queryKeys } from '@/core/query/query-keys'
 import { Field } from '@/ui/field'
 import { TextArea } from '@/ui/input'
 import { Select, SelectItems } from '@/ui/select'
+import { useToldFailure } from '@/ui/tell-failure'
 import { useFlowBuilderStore } from '../builder/flow-store'
 import {
   Code,
@@ -23,11 +24,12 @@ const labelOf = ({ id, version }: FlowRecord): string => textValue(version?.disp
 export function SubFlowConfigPanel({ node }: StepPanelProps) {
   const [config, change] = useStepConfig(node)
   const flowId = useFlowBuilderStore((state) => state.flowId)
-  const { data, isLoading } = useWorkspaceQuery({
+  const { data, isLoading, isError } = useWorkspaceQuery({
     queryKey: queryKeys.flows.all,
     queryFn: () => flowApi.list(),
     staleTime: 30_000,
   })
+  useToldFailure("Couldn't load the flows", isError)
   const flows = (data ?? [])
     .filter(({ id }) => id !== flowId)
     .map((flow) => ({ id: flow.id, label: labelOf(flow) }))

@@ -7,6 +7,7 @@ import { Button } from '@/ui/button'
 import { cn } from '@/ui/cn'
 import { SettingsSegmentedTabs } from '@/ui/settings-rows'
 import { useGrowingList } from '@/ui/use-growing-list'
+import { useToldFailure } from '@/ui/tell-failure'
 import { useFlowBuilderStore } from '../builder/flow-store'
 import { formatRunDuration, runOutcome, runStatusKey } from './run-text'
 import { PanelHint, RunError, RunStepResultRow } from './step-rows'
@@ -24,11 +25,12 @@ interface FlowRunHistoryProps {
 
 /** The runs of the flow by day. The chosen one shows on the canvas too. */
 export function FlowRunHistory({ flowId, activeRunId, onRunAgain, runDisabled }: FlowRunHistoryProps) {
-  const { data, isLoading } = useWorkspaceQuery({
+  const { data, isLoading, isError } = useWorkspaceQuery({
     queryKey: (company) => queryKeys.flows.runs(company, flowId),
     queryFn: () => flowApi.listRuns(flowId),
     refetchInterval: REFETCH_MS,
   })
+  useToldFailure("Couldn't load the flow's runs", isError)
   const shown = useFlowBuilderStore((state) => state.lastRunResult)
   const show = useFlowBuilderStore((state) => state.setLastRunResult)
   const [filter, setFilter] = useState<'all' | 'failed'>('all')

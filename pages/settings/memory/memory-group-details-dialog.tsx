@@ -12,6 +12,7 @@ import { Dialog } from '@/ui/dialog'
 import { IconButton } from '@/ui/icon-button'
 import { SettingsCard, SettingsRow, SettingsRowIcon, SettingsSection } from '@/ui/settings-rows'
 import { FailureLine } from '@/ui/states'
+import { useToldFailure } from '@/ui/tell-failure'
 import { projectVisual } from '@/workspace/project-visual'
 
 const MOST_PROJECTS = 25
@@ -31,7 +32,8 @@ interface MemoryGroupDetailsDialogProps {
 
 export function MemoryGroupDetailsDialog({ group, onEdit, onClose }: MemoryGroupDetailsDialogProps) {
   const { id, name, description, projects, project_count, can_manage } = group
-  const { projects: allProjects } = useProjects()
+  const { projects: allProjects, isError } = useProjects()
+  useToldFailure("Couldn't load the projects", isError)
   const { addProject, removeProject, remove } = useMemoryGroupMutations()
   const [isDeleting, setIsDeleting] = useState(false)
   const hidden = project_count - projects.length

@@ -7,7 +7,7 @@ import { queryKeys } from '@/core/query/query-keys'
 import type { Project } from '@/core/records'
 import type { DashboardOutletContext, NewAgentOutcome } from '@/workspace/outlet-context'
 import { Toaster } from '@/ui/toaster'
-import { InShell, showPage } from '@/workspace/testing'
+import { InShell, loseProjects, playBackend, showPage } from '@/workspace/testing'
 import { DashboardHome } from './dashboard-home'
 
 const press = (button: HTMLElement) => act(async () => button.click())
@@ -97,4 +97,14 @@ test('each project keeps its own text, also when the chosen one is gone for a wh
   expect(field.getAttribute('aria-disabled')).toBe('true')
   setProjects(hiring, mine)
   expect(field.textContent).toBe('What should we work on next?')
+})
+
+test('projects that could not be read are not said to be missing, and can be asked for again', async () => {
+  playBackend({ 'GET /projects': [mine] })
+  openHome()
+  await loseProjects()
+  expect(screen.queryByText('Create a project to get started')).toBeNull()
+  expect(screen.getByRole('alert').textContent).toContain("Couldn't load projects")
+  await press(screen.getByRole('button', { name: 'Try again' }))
+  expect((await screen.findByRole('combobox', { name: 'Project' })).textContent).toBe('Zed')
 })

@@ -50,7 +50,7 @@ const startSlot = (isStarting: boolean): ChatComposerProps['sendSlot'] =>
 export function DashboardHome() {
   const { activeWorkspaceId, company } = useAuth()
   const { openNewAgent } = useDashboardOutletContext()
-  const { projects, isLoading: isLoadingProjects } = useProjects()
+  const { projects, ...projectsQuery } = useProjects()
   const { users: orgUsers } = useOrgUsers()
 
   const choices = useMemo(() => inPickerOrder(projects), [projects])
@@ -141,7 +141,7 @@ export function DashboardHome() {
           toolbarLeading={
             <ProjectPicker
               projects={choices}
-              isLoading={isLoadingProjects}
+              query={projectsQuery}
               selected={project}
               isDisabled={isStarting}
               onChoose={setChosenId}

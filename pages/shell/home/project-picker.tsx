@@ -1,6 +1,8 @@
+import type { QueryResult } from '@/core/query/use-cached-query'
 import type { Project } from '@/core/records'
 import { projectVisual } from '@/workspace/project-visual'
 import { Select, SelectItem } from '@/ui/select'
+import { NothingListed } from '@/ui/sidebar-list'
 import { Spinner } from '@/ui/spinner'
 import { Tooltip } from '@/ui/tooltip'
 
@@ -10,7 +12,7 @@ export const inPickerOrder = (projects: readonly Project[]): Project[] =>
 
 interface ProjectPickerProps {
   projects: readonly Project[]
-  isLoading: boolean
+  query: QueryResult<unknown>
   selected: Project | undefined
   isDisabled: boolean
   onChoose: (projectId: string) => void
@@ -21,8 +23,8 @@ function ProjectIcon({ project }: { project: Project }) {
   return <Icon className={hueClass} />
 }
 
-export function ProjectPicker({ projects, isLoading, selected, isDisabled, onChoose }: ProjectPickerProps) {
-  if (isLoading) {
+export function ProjectPicker({ projects, query, selected, isDisabled, onChoose }: ProjectPickerProps) {
+  if (query.isLoading) {
     return (
       <span className="flex h-7 items-center gap-2 px-2 text-sm text-muted-foreground">
         <Spinner />
@@ -31,7 +33,14 @@ export function ProjectPicker({ projects, isLoading, selected, isDisabled, onCho
     )
   }
   if (projects.length === 0)
-    return <span className="px-2 text-sm text-muted-foreground">Create a project to get started</span>
+    return (
+      <NothingListed
+        name="projects"
+        none="Create a project to get started"
+        query={query}
+        className="text-muted-foreground"
+      />
+    )
   return (
     <Tooltip label="Project new agents are started in" side="top">
       <span className="flex min-w-0">

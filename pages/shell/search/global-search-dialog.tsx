@@ -2,7 +2,7 @@ import { History } from 'lucide-react'
 import { type RefObject, useState } from 'react'
 import { useNavigate } from 'react-router'
 import { useAuth } from '@/core/accounts/auth-provider'
-import { useOrgDirectory, useProjects, useTopics } from '@/core/data/shared-lists'
+import { useOrgDirectory, useTopics } from '@/core/data/shared-lists'
 import { dmsApi } from '@/core/endpoints/dms'
 import type { MessageHit, UserHit } from '@/core/endpoints/search'
 import { useStillHere } from '@/core/use-still-here'
@@ -64,7 +64,6 @@ function SearchPalette({
 }: Pick<GlobalSearchDialogProps, 'field'> & { companyId: string | null; onClose: () => void }) {
   const navigate = useNavigate()
   const stillHere = useStillHere()
-  const { projects } = useProjects()
   const { topics: channels } = useTopics()
   const { users, groups } = useOrgDirectory()
   const search = useSearch()
@@ -109,7 +108,6 @@ function SearchPalette({
         filters={filters}
         onChange={search.setFilters}
         canFilterByMe={search.currentUserId !== null}
-        projects={projects}
         returnFocus={() => field.current?.focus()}
       />
       <CommandList answer={results} className="h-96">

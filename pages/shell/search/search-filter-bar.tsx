@@ -1,12 +1,12 @@
 import { Check, ListFilter } from 'lucide-react'
 import type { ReactNode } from 'react'
-import type { Project } from '@/core/records'
+import { useProjects } from '@/core/data/shared-lists'
 import { projectVisual } from '@/workspace/project-visual'
 import { Button } from '@/ui/button'
 import { cn } from '@/ui/cn'
 import { IconButton } from '@/ui/icon-button'
 import { Popover } from '@/ui/popover'
-import { SidebarNote } from '@/ui/sidebar-list'
+import { NothingListed } from '@/ui/sidebar-list'
 import { keepEnter } from './keep-enter'
 import { isFiltered, NO_FILTERS, type ResultKind, type SearchFilters } from './search-filters'
 
@@ -21,18 +21,11 @@ interface SearchFilterBarProps {
   filters: SearchFilters
   onChange: (filters: SearchFilters) => void
   canFilterByMe: boolean
-  projects: readonly Project[]
   /** Gives the focus back to the text. */
   returnFocus: () => void
 }
 
-export function SearchFilterBar({
-  filters,
-  onChange,
-  canFilterByMe,
-  projects,
-  returnFocus,
-}: SearchFilterBarProps) {
+export function SearchFilterBar({ filters, onChange, canFilterByMe, returnFocus }: SearchFilterBarProps) {
   const { result, fromMe, last7Days, projectName } = filters
   const change = (changes: Partial<SearchFilters>) => onChange({ ...filters, ...changes })
   return (
@@ -77,7 +70,7 @@ export function SearchFilterBar({
             </IconButton>
           }
         >
-          <MoreFilters filters={filters} onChange={onChange} projects={projects} />
+          <MoreFilters filters={filters} onChange={onChange} />
         </Popover>
       </div>
       {projectName !== null && (
@@ -94,11 +87,8 @@ export function SearchFilterBar({
   )
 }
 
-function MoreFilters({
-  filters,
-  onChange,
-  projects,
-}: Pick<SearchFilterBarProps, 'filters' | 'onChange' | 'projects'>) {
+function MoreFilters({ filters, onChange }: Pick<SearchFilterBarProps, 'filters' | 'onChange'>) {
+  const { projects, ...query } = useProjects()
   return (
     <>
       <h2 className="flex min-h-6 items-center justify-between font-semibold">
@@ -110,7 +100,9 @@ function MoreFilters({
         )}
       </h2>
       <h3 className="mt-2 mb-1 text-xs font-medium text-muted-foreground">Search in project</h3>
-      {projects.length === 0 && <SidebarNote className="px-0">No projects available.</SidebarNote>}
+      {projects.length === 0 && (
+        <NothingListed name="projects" none="No projects available." query={query} className="px-0" />
+      )}
       <div className="-mx-1 flex max-h-64 flex-col gap-px overflow-y-auto">
         {projects.map((project) => {
           const { id, name } = project

@@ -1,9 +1,7 @@
 import type { ReactNode } from 'react'
-import type { QueryResult } from '@/core/query/use-cached-query'
-import { Button } from '@/ui/button'
 import { MovingRows } from '@/ui/moving-rows'
 import { RowList } from '@/ui/row-list'
-import { ShowMoreToggle, SidebarNote } from '@/ui/sidebar-list'
+import { NothingListed, type NothingListedProps, ShowMoreToggle } from '@/ui/sidebar-list'
 import { useUnreadAmong } from '@/workspace/lists/unread'
 import { SidebarSection, type SidebarSectionProps } from './sidebar-section'
 
@@ -17,16 +15,11 @@ export interface SectionSwitches {
 
 export const SWITCHES_AT_FIRST: SectionSwitches = { open: true, showAll: false }
 
-interface ListSectionProps<Item> extends Pick<SidebarSectionProps, 'title' | 'action'> {
+interface ListSectionProps<Item>
+  extends Pick<SidebarSectionProps, 'title' | 'action'>, Omit<NothingListedProps, 'className'> {
   /** As `useState` answers them. */
   switches: readonly [SectionSwitches, (switches: SectionSwitches) => void]
   items: readonly Item[]
-  /** The read that gives the items. */
-  query: Pick<QueryResult<unknown>, 'isError' | 'isFetching' | 'isPending' | 'refetch'>
-  /** What the items are: "channels". */
-  name: string
-  /** Said when there are none: "No channels yet". */
-  none: string | null
   /** Of the item that is open. */
   activeId: string | null
   /** Stands above the items. */
@@ -48,7 +41,6 @@ export function ListSection<Item extends { id: string }>({
   children,
 }: ListSectionProps<Item>) {
   const setShowAll = (showAll: boolean) => setSwitches({ open, showAll })
-  const { isPending, isError, isFetching, refetch } = query
   const unreadIds = useUnreadAmong(items.map(({ id }) => id))
   const isShown = ({ id }: Item, index: number) =>
     showAll || index < PREVIEW_COUNT || id === activeId || unreadIds.has(id)
@@ -63,9 +55,7 @@ export function ListSection<Item extends { id: string }>({
           )}
         </RowList>
       )
-    if (isError && !isFetching) return <FailedRead name={name} onRetry={() => void refetch()} />
-    const note = isPending || isError ? `Loading ${name}…` : none
-    return note && <SidebarNote>{note}</SidebarNote>
+    return <NothingListed name={name} none={none} query={query} />
   }
   return (
     <SidebarSection
@@ -73,7 +63,7 @@ export function ListSection<Item extends { id: string }>({
       action={action}
       open={open}
       onToggle={() => setSwitches({ open: !open, showAll })}
-      isLoading={isPending}
+      isLoading={query.isPending}
       showsAll={showAll}
     >
       {lead}
@@ -81,12 +71,3 @@ export function ListSection<Item extends { id: string }>({
     </SidebarSection>
   )
 }
-
-const FailedRead = ({ name, onRetry }: { name: string; onRetry: () => void }) => (
-  <div role="alert" className="flex items-center justify-between gap-2 pr-1">
-    <SidebarNote>Couldn't load {name}</SidebarNote>
-    <Button variant="ghost" size="sm" onClick={onRetry}>
-      Try again
-    </Button>
-  </div>
-)
