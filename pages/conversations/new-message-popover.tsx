@@ -40,7 +40,7 @@ export function NewMessagePopover({ children, onOpenChange, ...popover }: NewMes
 function NewMessagePicker({ onDone }: { onDone: () => void }) {
   const navigate = useNavigate()
   const { dbUser } = useAuth()
-  const { users, isLoading } = useOrgUsers()
+  const { users, isLoading, isError } = useOrgUsers()
   const { mutate, isPending, error } = useCreateDM()
   const stillHere = useStillHere()
 
@@ -62,6 +62,7 @@ function NewMessagePicker({ onDone }: { onDone: () => void }) {
     <PeoplePicker
       users={users}
       isLoading={isLoading}
+      isError={isError}
       currentUserId={dbUser?.id}
       verb="Message"
       busy={isPending}

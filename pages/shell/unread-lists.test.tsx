@@ -2,6 +2,7 @@
 import { cleanup, screen } from '@testing-library/react'
 import { afterEach, expect, test, vi } from 'vitest'
 import { CanvasActivityDialog } from '@/canvas/canvas-activity-dialog'
+import { NewMessagePopover } from '@/conversations/new-message-popover'
 import { queryClient } from '@/core/query/query-cache'
 import { FlowRunHistory } from '@/flows/runs/flow-run-history'
 import { ScheduleRunList } from '@/schedules/schedule-run-list'
@@ -28,6 +29,15 @@ test.each([
     'No integration calls yet.',
     "Couldn't load the activity",
     () => <CanvasActivityDialog open onOpenChange={ignore} canvasId="C" canManage />,
+  ],
+  [
+    'No one matches that',
+    "Couldn't load the people",
+    () => (
+      <NewMessagePopover open onOpenChange={ignore}>
+        <button type="button">Write</button>
+      </NewMessagePopover>
+    ),
   ],
 ])('beside "%s" stands that the list could not be read', async (none, told, list) => {
   vi.stubGlobal('fetch', async () => gatewayPage())

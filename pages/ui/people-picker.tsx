@@ -11,10 +11,13 @@ import { orgUserDisplayName } from './members'
 import { findRecipients } from './recipients'
 import { Spinner } from './spinner'
 import { FailureLine } from './states'
+import { useToldFailure } from './tell-failure'
 
 interface PeoplePickerProps {
   users: readonly OrgUser[]
   isLoading: boolean
+  /** The people couldn't be read. */
+  isError?: boolean
   /** Marked as such, where they can be picked too. */
   currentUserId?: string | undefined
   /** What the button does with those who are picked, as in "Message". */
@@ -30,6 +33,7 @@ interface PeoplePickerProps {
 export function PeoplePicker({
   users,
   isLoading,
+  isError = false,
   currentUserId,
   verb,
   nobodyLeft,
@@ -37,6 +41,7 @@ export function PeoplePicker({
   error,
   onSubmit,
 }: PeoplePickerProps) {
+  useToldFailure("Couldn't load the people", isError)
   const onlineIds = useOnlineUserIds()
   const [search, setSearch] = useState('')
   const [picked, setPicked] = useState<readonly OrgUser[]>([])

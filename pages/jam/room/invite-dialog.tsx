@@ -55,7 +55,7 @@ const isAmong = (user: OrgUser, ids: readonly string[]): boolean =>
 
 function JamInvitePeoplePicker({ target, onDone }: { target: InviteTarget; onDone: () => void }) {
   const { dbUser } = useAuth()
-  const { users, isLoading } = useOrgUsers()
+  const { users, isLoading, isError } = useOrgUsers()
   const isDm = target.anchorType === 'dm'
   const members = useWorkspaceQuery({
     queryKey: (companyId) => queryKeys.discuss.dm(companyId, target.anchorId),
@@ -78,6 +78,7 @@ function JamInvitePeoplePicker({ target, onDone }: { target: InviteTarget; onDon
     <PeoplePicker
       users={users.filter(mayCome)}
       isLoading={isLoading || (isDm && members.isLoading)}
+      isError={isError || members.isError}
       verb="Invite"
       nobodyLeft="Everyone is already in the jam"
       busy={isPending}
