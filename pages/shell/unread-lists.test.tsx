@@ -4,11 +4,13 @@ import { afterEach, expect, test, vi } from 'vitest'
 import { CanvasActivityDialog } from '@/canvas/canvas-activity-dialog'
 import { NewMessagePopover } from '@/conversations/new-message-popover'
 import { queryClient } from '@/core/query/query-cache'
+import { SubFlowConfigPanel } from '@/flows/panels/sub-flow-config-panel'
 import { FlowRunHistory } from '@/flows/runs/flow-run-history'
 import { ScheduleRunList } from '@/schedules/schedule-run-list'
+import { MemoryGroupDetailsDialog } from '@/settings/memory/memory-group-details-dialog'
 import { Toaster } from '@/ui/toaster'
 import { ThemeModeProvider } from '@/core/theme/theme-mode'
-import { gatewayPage, showPage } from '@/workspace/testing'
+import { gatewayPage, loseProjects, showPage } from '@/workspace/testing'
 
 afterEach(() => {
   cleanup()
@@ -17,6 +19,7 @@ afterEach(() => {
 })
 
 const ignore = () => {}
+const group = { id: 'G', name: 'Shop', projects: [], project_count: 0, can_manage: true, created_at: '' }
 
 test.each([
   ['No runs yet.', "Couldn't load the runs", () => <ScheduleRunList scheduleId="S" onSelectRun={ignore} />],
@@ -39,6 +42,16 @@ test.each([
       </NewMessagePopover>
     ),
   ],
+  [
+    'Select a flow',
+    "Couldn't load the flows",
+    () => <SubFlowConfigPanel node={{ id: 'N', config: {} } as never} />,
+  ],
+  [
+    /^No projects yet/,
+    "Couldn't load the projects",
+    () => <MemoryGroupDetailsDialog group={group} onEdit={ignore} onClose={ignore} />,
+  ],
 ])('beside "%s" stands that the list could not be read', async (none, told, list) => {
   vi.stubGlobal('fetch', async () => gatewayPage())
   showPage(ignore, {
@@ -49,6 +62,7 @@ test.each([
       </ThemeModeProvider>
     ),
   })
+  await loseProjects()
   await screen.findByText(none)
   expect(await screen.findByText(told)).toBeTruthy()
 })
