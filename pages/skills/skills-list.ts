@@ -23,7 +23,7 @@ async function readSkills(): Promise<WorkspaceSkillList> {
 
 /** The built-in skills until the workspace's list has arrived. */
 export function useWorkspaceSkillList({ enabled = true } = {}) {
-  const { data, isFetching } = useWorkspaceQuery({
+  const { data, isFetching, error } = useWorkspaceQuery({
     queryKey: queryKeys.skills.list,
     queryFn: readSkills,
     enabled,
@@ -31,7 +31,8 @@ export function useWorkspaceSkillList({ enabled = true } = {}) {
     initialData: bundledSkillsCatalog,
     initialDataUpdatedAt: 0,
   })
-  return { skills: data?.items ?? bundledSkillsCatalog.items, isFetching }
+  const skills = data?.items ?? bundledSkillsCatalog.items
+  return { skills, isFetching, isUnread: error !== null && skills === bundledSkillsCatalog.items }
 }
 
 export const useWorkspaceSkills = (options?: { enabled?: boolean }): readonly WorkspaceSkill[] =>

@@ -12,6 +12,7 @@ import { PageHeader } from '@/ui/page-header'
 import { pageContentClass, pagePaddingClass } from '@/ui/page-layout'
 import { SearchInput } from '@/ui/search-input'
 import { SettingsCard, settingsLinkRowClass, settingsTableClass } from '@/ui/settings-rows'
+import { useToldFailure } from '@/ui/tell-failure'
 import { CreateSkillDialog, DeleteSkillDialog, ForkSkillDialog } from './skill-dialogs'
 import { findSkills, isBuiltInSkill } from './skill-library'
 import { useWorkspaceSkillList } from './skills-list'
@@ -21,7 +22,8 @@ export function Skills() {
   const { canAny } = usePermissions()
   const canManage = canAny('isOrgMember', 'isSuperAdmin')
   const navigate = useNavigate()
-  const { skills, isFetching } = useWorkspaceSkillList()
+  const { skills, isFetching, isUnread } = useWorkspaceSkillList()
+  useToldFailure("Couldn't load your skills", isUnread)
   const [search, setSearch] = useState('')
   const [isCreating, setIsCreating] = useState(false)
   const [forked, setForked] = useState<WorkspaceSkill | null>(null)
