@@ -167,3 +167,22 @@ it('leaves a reader of older messages alone, until the reader writes', async () 
   await page.keyboard.press('Enter')
   await expect.poll(() => distanceToEnd(page)).toBe(0)
 })
+
+it('is at rest with more short messages around the view than it likes to keep', async () => {
+  const { page, messages, open } = await threadOf(120)
+  const { sender_user_id } = messages[0]!
+  for (const [n, message] of messages.entries())
+    Object.assign(message, { role: 'user', sender_user_id, content: `Line ${n}.` })
+  await open()
+  await page.getByText('Line 119.').waitFor()
+  const changesWhileCalm = () =>
+    area(page).evaluate(async (element) => {
+      let changes = 0
+      const observer = new MutationObserver(() => changes++)
+      observer.observe(element, { childList: true, subtree: true })
+      for (let n = 0; n < 10; n++) await new Promise((resolve) => requestIdleCallback(resolve))
+      observer.disconnect()
+      return changes
+    })
+  await expect.poll(changesWhileCalm).toBe(0)
+})

@@ -116,7 +116,9 @@ export function useDrawnRows(rows: readonly SizedRow[]): {
     const isMovingDown = area.scrollTop > lastTop.current
     lastTop.current = area.scrollTop
     let needed = around(NEAR)
-    if (drawsAhead && needed.start >= range.start && needed.end <= range.end) {
+    if (needed.start >= range.start && needed.end <= range.end) {
+      // What was drawn ahead stays, however many rows that are: they would come and go for as long as the page is calm.
+      if (!drawsAhead) return
       const ahead = around(AHEAD)
       needed = nextRows(range, keeper.isMoving ? onTheWay(ahead, range, isMovingDown) : ahead, heights, SLICE)
     }
