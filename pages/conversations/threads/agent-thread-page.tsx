@@ -6,8 +6,6 @@ import { useAuth } from '@/core/accounts/auth-provider'
 import { isUser } from '@/core/accounts/user-key'
 import { threadGitSessionId } from '@/core/git-sessions'
 import { projectThreadPath } from '@/core/paths'
-import { queryClient } from '@/core/query/query-cache'
-import { queryKeys } from '@/core/query/query-keys'
 import { useCompanyEvents } from '@/core/realtime/company-events'
 import { isPlaceholderThreadTitle, NEW_THREAD_ID } from '@/core/threads'
 import { clearPendingSessionReuse } from '@/projects/new-thread'
@@ -31,7 +29,6 @@ import { useChromeExecutorStatus } from '../parts/use-chrome-executor-status'
 import { useChatEngineState } from '@/chat/engine/use-engine'
 import { ConversationUnavailable } from '@/chat/conversation/conversation-unavailable'
 import { useDiscussionPanelStore } from '@/chat/place/discussion-panel'
-import { useDiscussions } from '@/chat/place/discussions'
 import { openFlowArtifact } from '@/chat/place/flow-artifacts'
 import { openFileFromMention, refreshProjectFiles } from '@/chat/place/selected-project-files'
 import { AgentThreadHeader } from './agent-thread-header'
@@ -42,6 +39,7 @@ import { useGitSession } from './git/use-git-session'
 import { agentGreeting, agentMentions, NOT_READY, isReadyForAgents } from './project-rules'
 import { useAgentThread, useThreadProject } from './thread-records'
 import { useCanvasSelection } from './use-canvas-selection'
+import { useDiscussionCounts } from './use-discussion-counts'
 import { useLocalAgentWake } from './use-local-agent-wake'
 import { useThreadTitle } from './use-thread-title'
 import { useLocalRepository, useWorktreeAhead } from './use-files-ahead'
@@ -132,12 +130,8 @@ export function AgentThreadPage({ projectId, threadId }: { projectId: string; th
     onThreadRenamed: ({ thread_id, title }) => {
       if (thread_id === threadId && title) applyTitle(title)
     },
-    onThreadActivity: ({ thread_key }) => {
-      if (thread_key !== threadId)
-        void queryClient.invalidateQueries({ queryKey: queryKeys.discuss.discussions(companyId, threadId) })
-    },
   })
-  const discussionCounts = useDiscussions(threadId)
+  const discussionCounts = useDiscussionCounts(projectId, threadId)
 
   const send = async (written: string, files: File[]): Promise<boolean> => {
     if (!isReadyForAgents(project)) {
