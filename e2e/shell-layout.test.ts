@@ -59,7 +59,11 @@ it('leaves the page its room when it opens the sidebar in a slim window', async 
   // A new channel is named in the sidebar, over the home page.
   await page.goto('/getting-started')
   await page.getByRole('button', { name: 'Create channel' }).click()
-  await page.getByRole('textbox', { name: 'New channel name' }).fill('slim')
+  await page
+    .locator(':focus')
+    .and(page.getByRole('textbox', { name: 'New channel name' }))
+    .waitFor()
+  await page.keyboard.type('slim')
   await page.keyboard.press('Enter')
   await page.getByRole('heading', { name: 'slim' }).waitFor()
   await page.getByRole('button', { name: 'Expand sidebar' }).waitFor()

@@ -34,15 +34,16 @@ export function SidebarColumn({ label, strip, children }: SidebarColumnProps) {
   useLayoutEffect(() => () => setLeadWidth(null), [setLeadWidth])
 
   const column = useRef<HTMLElement>(null)
-  // Whoever turns to the page wants to see it whole.
+  // Whoever turns to the page wants to see it whole. A field there that takes the focus by itself doesn't count.
   useEffect(() => {
     if (!coversPage) return undefined
     const listening = new AbortController()
     const giveWay = ({ target }: Event) => {
       if (!column.current?.contains(target as Node)) useSidebarStore.setState({ isCollapsed: true })
     }
-    for (const turn of ['pointerdown', 'focusin'])
-      column.current!.parentElement!.addEventListener(turn, giveWay, listening)
+    const page = column.current!.parentElement!
+    page.addEventListener('pointerdown', giveWay, listening)
+    page.addEventListener('keyup', (event) => event.key === 'Tab' && giveWay(event), listening)
     return () => listening.abort()
   }, [coversPage])
 
@@ -63,8 +64,9 @@ export function SidebarColumn({ label, strip, children }: SidebarColumnProps) {
       <div
         style={{ width: Math.max(width, SIDEBAR_MIN_WIDTH) }}
         className={cn(
-          'flex h-full flex-col transition-[opacity,visibility] duration-140 ease-out',
-          isHidden && 'invisible opacity-0',
+          'flex h-full flex-col duration-140 ease-out',
+          // Visible at once when it opens: what it opens for takes the focus.
+          isHidden ? 'invisible opacity-0 transition-[opacity,visibility]' : 'transition-opacity',
         )}
       >
         {children}
