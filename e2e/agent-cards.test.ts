@@ -104,7 +104,7 @@ it('makes what an agent proposes once, also where the page was loaded anew befor
   expect((await refusal).status()).toBe(503)
   await page.reload()
   await create.click()
-  await page.getByText('Approved by Yara Olsen').waitFor()
+  await page.getByText('Approved by Yara Olsen').first().waitFor()
   await expect.poll(() => page.getByText('summer-sale', { exact: true }).count()).toBe(1)
 })
 

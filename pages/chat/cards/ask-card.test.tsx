@@ -298,7 +298,7 @@ describe('a proposal', () => {
     await waitFor(() => expect(start.disabled).toBe(false))
     fireEvent.click(start)
     await screen.findByText('Answered.')
-    expect(card.path()).toBe(path)
+    await waitFor(() => expect(card.path()).toBe(path))
     expect(activeThreads.of('p')).toMatchObject([{ id: 't9', title: 'Sizes' }])
     expect(send.mock.lastCall).toMatchObject([{ session_id: 's9' }, { content: 'Rename them' }])
   })
