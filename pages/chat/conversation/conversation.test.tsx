@@ -63,6 +63,12 @@ const showPanel = (stored: object[]) => {
   return backend
 }
 
+const writerIn = (field: HTMLElement) => (text: string) =>
+  act(async () => {
+    field.textContent = text
+    fireEvent.input(field)
+  })
+
 test('tells the agent what a message is about, and no reader', async () => {
   const stored = [`${ABOUT}Add a step`, '&lt;&lt;flow:f1&gt;&gt; Make it daily', ABOUT.trim()]
   const backend = showPanel(
@@ -92,11 +98,7 @@ test('ends a correction that another window has ended, unless it has gone on her
   const backend = showPanel([stored])
   await screen.findByText('Editing message')
   const field = screen.getByRole('textbox', { name: /^Describe/ })
-  const write = (text: string) =>
-    act(async () => {
-      field.textContent = text
-      fireEvent.input(field)
-    })
+  const write = writerIn(field)
   const endElsewhere = () =>
     act(async () => window.dispatchEvent(new StorageEvent('storage', { key, newValue: null })))
   await write('Hello')
@@ -119,11 +121,7 @@ test('keeps what is typed into a correction while the words before are being sav
   const backend = showPanel([stored])
   await screen.findByText('Editing message')
   const field = screen.getByRole('textbox', { name: /^Describe/ })
-  const write = (text: string) =>
-    act(async () => {
-      field.textContent = text
-      fireEvent.input(field)
-    })
+  const write = writerIn(field)
   const save = () => act(async () => fireEvent.keyDown(field, { key: 'Enter' }))
   await save()
   await write('Hello, world')

@@ -157,16 +157,21 @@ it('waits in the editor for a sign-in, which can be begun again with what was ty
   await waitFor(() => expect(screen.queryByRole('dialog')).toBeNull())
 })
 
-it('ends a sign-in with the editor that waits for it, and keeps no server that nobody has signed in to', async () => {
-  const popUp = openPopUp()
+/** A service that lists a server as soon as a sign-in to it begins. */
+const showWithSignIn = () => {
   let list: McpServerConfig[] = []
-  const { written } = await show({
+  return show({
     'GET /mcp-servers': () => list,
     'POST /mcp-servers/oauth/start': () => {
       list = [server('crm', { oauth: { connected: false } })]
       return { authorize_url: 'https://sign-in.example/' }
     },
   })
+}
+
+it('ends a sign-in with the editor that waits for it, and keeps no server that nobody has signed in to', async () => {
+  const popUp = openPopUp()
+  const { written } = await showWithSignIn()
   act(() => mcp.addConnection())
   type('Name', 'crm')
   type('Server URL', 'https://crm.example/mcp')
@@ -280,14 +285,7 @@ it.each([
 
 it('keeps no server whose sign-in was cancelled while it began', async () => {
   openPopUp()
-  let list: McpServerConfig[] = []
-  const { written } = await show({
-    'GET /mcp-servers': () => list,
-    'POST /mcp-servers/oauth/start': () => {
-      list = [server('crm', { oauth: { connected: false } })]
-      return { authorize_url: 'https://sign-in.example/' }
-    },
-  })
+  const { written } = await showWithSignIn()
   const answer = holdAnswer('/mcp-servers/oauth/start')
   act(() => mcp.addConnection())
   for (const [label, value] of Object.entries(BY_HAND)) type(label, value)
