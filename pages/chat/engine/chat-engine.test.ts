@@ -688,23 +688,13 @@ test('the same words written again are not taken for those that were said before
   expect(backend.received).toHaveLength(1)
 })
 
-test('what an earlier build has kept in one list goes out, too', () => {
-  const storage = stubStorage()
-  const kept = ['user-local-1', 'user-local-2'].map((id) => ({
-    row: { id, message: id, timestamp: new Date(0) },
-    payload: { content: id },
-  }))
-  storage.key = JSON.stringify(kept)
-  const next = new Outbox('key')
-  expect(next.all.map(({ payload }) => payload)).toEqual(kept.map(({ payload }) => payload))
-  expect(storage.key).toBeUndefined()
-})
-
 test('what was typed before the application was closed offline goes out in its next run', () => {
   const storage = stubStorage()
+  const endFirst = stubLocks()
   const row = { id: 'user-local-1', message: 'Hello', isUser: true, timestamp: new Date(5) }
   const payload = { type: 'message', content: 'Hello', request_id: 'r' } as const
   new Outbox('key').add(row, payload)
+  endFirst()
   const next = new Outbox('key')
   expect(next.all).toMatchObject([{ row, payload }])
   expect(next.take(0)).toEqual([])

@@ -3,7 +3,8 @@
  * its screen and the page: whoever closes the application offline finds it again, and it still goes out.
  */
 import { isRecord, textOf } from '@/core/json-record'
-import { readStoredList, readStoredRecord, storedKeys, tryToStore, writeStored } from '@/core/page-storage'
+import { withLock } from '@/core/page-locks'
+import { readStoredRecord, storedKeys, tryToStore } from '@/core/page-storage'
 import { conversationDraftKey } from '@/core/stores/drafts'
 import { Subscribable } from '@/core/stores/subscribable'
 import type { ChatMessage } from './message/chat-message'
@@ -45,27 +46,9 @@ function readMessage(key: string): WrittenMessage | null {
   return { row, payload, epoch: FORMER_PAGE, isStored: true, owner: textOf(stored.owner) ?? '' }
 }
 
-/** An earlier build kept all of a conversation in one list. What still waits there goes out, too. */
-function splitStoredList(storageKey: string): void {
-  const isKept = readStoredList('localStorage', storageKey).every((message) => {
-    const id = isRecord(message) && isRecord(message.row) && textOf(message.row.id)
-    return !id || tryToStore('localStorage', `${storageKey}:${id}`, JSON.stringify(message))
-  })
-  if (isKept) writeStored('localStorage', storageKey, null)
-}
-
 /** Calls back as soon as no other page stands for the owner. This one does until the answer is there, or it ends. */
-function standFor(owner: string, begin: () => Promise<void>): void {
-  const locks = globalThis.navigator?.locks as LockManager | undefined
-  if (!locks) {
-    void begin()
-    return
-  }
-  locks.request(`orvel.unsent ${owner}`, begin).catch((error: unknown) => {
-    console.warn('[outbox] the other windows could not be asked', error)
-    void begin()
-  })
-}
+const standFor = (owner: string, begin: () => Promise<void>): void =>
+  void withLock(`orvel.unsent ${owner}`, begin)
 
 export class Outbox extends Subscribable {
   /** By the id that the row began with; null while the files of the message are on their way. */
@@ -76,7 +59,6 @@ export class Outbox extends Subscribable {
 
   constructor(private readonly storageKey: string | null) {
     super()
-    if (storageKey) splitStoredList(storageKey)
     this.messages = new Map(
       storedKeys('localStorage')
         .filter((key) => storageKey && key.startsWith(`${storageKey}:`))

@@ -8,6 +8,7 @@ import {
   SessionTokens,
 } from '../api/session-tokens'
 import { isFilledText, isRecord } from '../json-record'
+import { withLock } from '../page-locks'
 import { wait } from '../wait'
 import { awaitReplacement, markReplaced } from './replaced-tokens'
 import {
@@ -39,7 +40,7 @@ class RefreshRejectedError extends Error {
 async function refreshAccessToken(refusedToken: string, post: Post): Promise<RefreshedToken> {
   const sessionId = sessionIdForToken(getCustomAuthSessions(), refusedToken)
   const stored = () => getCustomAuthSessions().find((session) => session.sessionId === sessionId)
-  return exclusively(`orvel-auth-refresh:${sessionId}`, async () => {
+  return withLock(`orvel-auth-refresh:${sessionId}`, async () => {
     await awaitReplacement(() => stored()?.token)
     const session = stored()
     if (!session) throw new RefreshRejectedError(sessionId, 'No session to refresh.')
@@ -91,16 +92,6 @@ async function refreshSessionTokens(
   })
   updateSessionToken(sessionId, next.token, next.refreshToken)
   return next.token
-}
-
-/** Stands in for the origin's locks where the platform has none: callers of one name share one result. */
-const pendingRefreshes = new Map<string, Promise<RefreshedToken>>()
-
-function exclusively(name: string, refresh: () => Promise<RefreshedToken>): Promise<RefreshedToken> {
-  if (globalThis.navigator?.locks) return navigator.locks.request(name, refresh)
-  const pending = pendingRefreshes.get(name) ?? refresh().finally(() => pendingRefreshes.delete(name))
-  pendingRefreshes.set(name, pending)
-  return pending
 }
 
 export const SessionTokensLive = Layer.succeed(SessionTokens, {

@@ -4,28 +4,19 @@
  * second time would end the whole session. A lock that is named after the former token and never released says
  * so at once.
  */
+import { isLockHeld, shareLock } from '../page-locks'
+
 const PATIENCE = 5000
 
 const lockName = (token: string): string => `orvel-auth-replaced:${token.slice(-24)}`
 
 /** Resolves when every window can know it. */
-export async function markReplaced(token: string): Promise<void> {
-  const { locks } = globalThis.navigator ?? {}
-  if (!locks) return
-  await new Promise<void>((resolve) => {
-    const holdForever = () => {
-      resolve()
-      return new Promise(() => {})
-    }
-    void locks.request(lockName(token), { mode: 'shared' }, holdForever)
-  })
-}
+export const markReplaced = (token: string): Promise<void> => shareLock(lockName(token))
 
 /** Resolves once the token that `read` finds is none that another window has replaced. */
 export async function awaitReplacement(read: () => string | undefined): Promise<void> {
   const token = read()
-  const held = (await globalThis.navigator?.locks?.query())?.held ?? []
-  if (token === undefined || !held.some(({ name }) => name === lockName(token))) return
+  if (token === undefined || !(await isLockHeld(lockName(token)))) return
   await new Promise<void>((resolve) => {
     const listening = new AbortController()
     const stop = () => {

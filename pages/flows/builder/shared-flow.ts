@@ -8,6 +8,7 @@ import { presentPlace, sendFrom } from '@/core/api/request-place'
 import { outdateFlow } from '@/core/data/shared-lists'
 import { flowApi, type FlowRecord } from '@/core/endpoints/flows'
 import { isRecord } from '@/core/json-record'
+import { withLock } from '@/core/page-locks'
 import { readStoredRecord, writeStored } from '@/core/page-storage'
 import { createEditSaver, type EditSaver } from '@/core/saved-edit'
 import { conversationDraftKey } from '@/core/stores/drafts'
@@ -54,8 +55,7 @@ const LARGE = 60_000
 /** Windows of one browser save one after the other: between its reading and its writing, no other one writes. */
 const takeTurn = (flowId: string): Promise<() => void> =>
   new Promise((resolve) => {
-    if (!globalThis.navigator?.locks) resolve(() => undefined)
-    else void navigator.locks.request(`orvel:flow ${flowId}`, () => new Promise<void>((end) => resolve(end)))
+    void withLock(`orvel:flow ${flowId}`, () => new Promise<void>((end) => resolve(end)))
   })
 
 export class SharedFlow {
