@@ -60,9 +60,6 @@ export const ROUTES = {
   PROJECT_THREAD: '/p/:projectId/:threadId',
 } as const
 
-/** The in-app browser shows in its side panel. Its own pages (`BROWSERS`, `BROWSER_PROFILE`) are not mounted. */
-export const BROWSER_UI_ENABLED: boolean = false
-
 const ROUTE_GROUPS = {
   PUBLIC: [
     ROUTES.LOGIN,

@@ -4,10 +4,10 @@ import { projectTextFileCache } from './file-contents'
 import { discardDraftsWithin, moveProjectFileDrafts, projectFileDrafts } from './file-drafts'
 import { isFileExpected, markFileExpected, useProjectFileRefreshStore } from './file-refresh'
 import {
+  loadProjectBlob,
   loadProjectTextFile,
   openProjectTextFile,
   readFileAtHead,
-  readProjectBlob,
   readProjectTextFile,
   saveProjectFile,
   waitForSessionWorktree,
@@ -87,7 +87,7 @@ it('asks nothing of the host when the cloud is preferred, and syncs no worktree'
 it('hands on every byte of a file, and a byte order mark with the text', async () => {
   const bytes = '\xEF\xBB\xBFa\x00\xFF'
   host.projectFilesRead.mockResolvedValue(found(bytes))
-  const blob = await readProjectBlob(file({ filePath: 'a.png' }))
+  const blob = await loadProjectBlob(file({ filePath: 'a.png' }))
   expect([blob.type, new Uint8Array(await blob.arrayBuffer())]).toEqual([
     'image/png',
     Uint8Array.from(bytes, (one) => one.charCodeAt(0)),

@@ -56,8 +56,6 @@ export function useProjectFileRef({
 }
 
 export const isCloudAgentType = (agentType: string | null | undefined): boolean => agentType === 'cloud'
-export const isLocalAgentType = (agentType: string | null | undefined): boolean =>
-  !isCloudAgentType(agentType)
 
 /** The worktree isn't on this computer, so the backend may have it. */
 export const isWorktreeNotFoundError = (failure: unknown): boolean =>
@@ -152,7 +150,6 @@ async function read<Content>(kind: Kind<Content>, request: ReadRequest): Promise
 
 /** Bytes that are no UTF-8 become replacement characters. */
 export const readProjectTextFile = (request: ReadRequest): Promise<string> => read(TEXT, request)
-export const readProjectBlob = (request: ReadRequest): Promise<Blob> => read(BLOB, request)
 
 const RETRY_WINDOW_MS = 30_000
 const retryDelay = (attempt: number): number => Math.min(250 * 2 ** attempt, 2_000)

@@ -48,10 +48,4 @@ export const ancestorFolderPaths = (path: string): string[] => {
   return names.slice(1).map((_name, index) => names.slice(0, index + 1).join('/'))
 }
 
-const depthOf = (path: string): number => namesOfPath(path).length
-
-/** Folders before what they hold. */
-export const sortPathsByDepth = (paths: readonly string[]): string[] =>
-  paths.toSorted((a, b) => depthOf(a) - depthOf(b) || a.localeCompare(b))
-
 export const folderLabel = (path: string): string => path.trim() || 'Project root'

@@ -19,7 +19,6 @@ import {
   joinProjectPath,
   moveIntoTarget,
   renameTarget,
-  sortPathsByDepth,
 } from '@/files/project-paths'
 
 const file = (name: string): ProjectTreeNode => ({ name, type: 'file' })
@@ -52,7 +51,6 @@ describe('paths', () => {
     expect(isPathWithin('docs', 'docs2/a')).toBe(false)
     expect(isPathWithin('/docs', 'docs')).toBe(true)
     expect(isPathWithin('', 'docs')).toBe(false)
-    expect(sortPathsByDepth(['b/a', 'c', 'a/b/c', 'a'])).toEqual(['a', 'c', 'b/a', 'a/b/c'])
   })
 })
 

@@ -1,5 +1,4 @@
 /** How the shell's pages are laid out, and which of them stand on the main surface. */
-export const mainSurfaceClass = 'bg-surface-main'
 export const pagePaddingClass = 'p-[1.5rem]'
 const pageWidthClass = 'mx-auto w-full max-w-[80rem]'
 /** What people read line by line, and write below it. */

@@ -1,6 +1,5 @@
 /** Class lists of texts, chips and navigation rows that several subsystems share. */
 export const tinyTextClass = 'text-[0.625rem]'
-export const smallTextClass = 'text-[0.6875rem]'
 const messageTextSizeClass = 'text-[0.9375rem]'
 export const messageTextClass = `${messageTextSizeClass} leading-[1.6] text-foreground`
 export const composerTextClass = `${messageTextSizeClass} leading-relaxed text-foreground`

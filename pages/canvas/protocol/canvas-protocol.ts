@@ -45,14 +45,6 @@ export interface HostNews {
   'ui/notifications/theme-changed': CanvasTheme
 }
 
-export const CanvasMethod = {
-  Initialize: 'ui/initialize',
-  Action: 'orvel/action',
-  Storage: 'orvel/storage',
-  OpenLink: 'ui/open-link',
-  Notify: 'orvel/notify',
-} as const satisfies Record<string, keyof CanvasRequests>
-
 export const CanvasNotification = {
   Edit: 'orvel/notifications/edit-mode',
   Selection: 'orvel/notifications/selection',

@@ -1,5 +1,5 @@
 import { type KeyboardEvent, useState } from 'react'
-import { useTopicsCache } from '@/core/data/shared-lists'
+import { useAuth } from '@/core/accounts/auth-provider'
 import { topicsApi } from '@/core/endpoints/topics'
 import { changeEntry } from '@/core/query/list-changes'
 import { tellOtherWindows } from '@/core/query/other-windows'
@@ -11,6 +11,7 @@ import { useEditSaver } from '@/core/use-edit-saver'
 import { ChangedElsewhereNote } from '@/ui/changed-elsewhere'
 import { Field } from '@/ui/field'
 import { TextArea } from '@/ui/input'
+import { changeTopics } from '@/workspace/lists/cached-lists'
 
 /** Saved when the field is left. */
 export function ChannelDescriptionField({
@@ -18,11 +19,11 @@ export function ChannelDescriptionField({
 }: {
   topic: Pick<Topic, 'id' | 'description'>
 }) {
-  const { setTopics, companyId } = useTopicsCache()
+  const { activeWorkspaceId: companyId } = useAuth()
   const saved = description ?? ''
   const show = (description: string) => {
     queryClient.patch(queryKeys.discuss.topic(companyId, id), (topic) => ({ ...topic, description }))
-    setTopics(changeEntry<Topic>(id, { description }))
+    changeTopics(changeEntry<Topic>(id, { description }))
   }
   const { draft, isSaving, failure, edit, discard } = useEditSaver<MemberEdit<string>>(
     `channel-description:${id}`,

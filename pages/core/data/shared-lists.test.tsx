@@ -9,7 +9,7 @@ import { projectsApi } from '../endpoints/projects'
 import { usersApi } from '../endpoints/users'
 import { queryCache } from '../query/query-cache'
 import type { Project } from '../records'
-import { useDMs, useDMsCache, useOrgDirectory, useProjects, useProjectsCache } from './shared-lists'
+import { useDMs, useOrgDirectory, useProjects } from './shared-lists'
 
 let account: Pick<AuthContextValue, 'activeWorkspaceId' | 'isSwitchingWorkspace'>
 const wrapper = ({ children }: { children: ReactNode }) => (
@@ -43,32 +43,6 @@ test.each([
   expect(result.current).toMatchObject({ projects: [], companyId: state.activeWorkspaceId })
   expect(result.current.projects).toBe(projects)
   expect(projectsApi.list).not.toHaveBeenCalled()
-})
-
-test('the cached projects can be changed and marked as outdated', async () => {
-  const list = show(useProjects)
-  const { result } = show(useProjectsCache)
-  result.current.upsertProject(project('a', 'not there yet'))
-  expect(list.result.current.projects).toEqual([])
-  await waitFor(() => expect(list.result.current.projects).toHaveLength(2))
-  const names = () => list.result.current.projects.map(({ name }) => name)
-  act(() => result.current.upsertProject(project('b', 'renamed')))
-  act(() => result.current.upsertProject(project('c')))
-  expect(names()).toEqual(['c', 'not there yet', 'renamed'])
-  act(() => result.current.removeProject('a'))
-  act(() => result.current.setProjects((projects) => projects.toReversed()))
-  expect(names()).toEqual(['renamed', 'c'])
-  await act(() => result.current.invalidate())
-  expect(names()).toEqual(['a', 'b'])
-})
-
-test('without a workspace there is nothing to patch', async () => {
-  account = { activeWorkspaceId: null, isSwitchingWorkspace: false }
-  const update = vi.fn()
-  const { result } = show(useDMsCache)
-  result.current.setDMs(update)
-  await result.current.invalidate()
-  expect(update).not.toHaveBeenCalled()
 })
 
 test('direct messages are polled every two minutes, unless the screen says no', async () => {

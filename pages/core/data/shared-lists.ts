@@ -1,19 +1,14 @@
-import { useMemo } from 'react'
-import { useAuth } from '../accounts/auth-provider'
 import { authState } from '../accounts/auth-state'
 import { dmsApi } from '../endpoints/dms'
 import { projectsApi } from '../endpoints/projects'
 import { schedulesApi } from '../endpoints/schedules'
 import { topicsApi } from '../endpoints/topics'
 import { usersApi } from '../endpoints/users'
-import { putEntry, removeEntry } from '../query/list-changes'
 import { outdate } from '../query/other-windows'
-import { queryClient } from '../query/query-cache'
-import type { DataChange, KeyOf } from '../query/query-engine'
+import type { KeyOf } from '../query/query-engine'
 import { queryKeys } from '../query/query-keys'
 import { useCachedMutation } from '../query/use-cached-mutation'
 import type { QueryOptions } from '../query/use-cached-query'
-import type { Project } from '../records'
 import { useWorkspaceQuery } from './workspace-query'
 
 const SECOND = 1000
@@ -91,47 +86,6 @@ export function useOrgDirectory(options: ListOptions = {}) {
     usersQuery,
     groupsQuery,
   }
-}
-
-type ListUpdate<Item> = Item[] | DataChange<Item[]>
-
-/** Changes the cached list of the active workspace; without one it does nothing. */
-function useListCache<Item>(keyOf: KeyOfList<Item>) {
-  const { activeWorkspaceId: companyId } = useAuth()
-  return useMemo(() => {
-    const setList = (update: ListUpdate<Item>) => {
-      if (companyId === null) return
-      if (typeof update === 'function') queryClient.patch(keyOf(companyId), update)
-      else queryClient.setQueryData(keyOf(companyId), update)
-    }
-    const invalidate = async () => {
-      if (companyId !== null) await queryClient.invalidateQueries({ queryKey: keyOf(companyId), exact: true })
-    }
-    return { setList, invalidate, companyId }
-  }, [keyOf, companyId])
-}
-
-export function useDMsCache() {
-  const { setList, ...cache } = useListCache(discuss.dms)
-  return { ...cache, setDMs: setList }
-}
-
-export function useTopicsCache() {
-  const { setList, ...cache } = useListCache(discuss.topics)
-  return { ...cache, setTopics: setList }
-}
-
-export function useProjectsCache() {
-  const cache = useListCache(projects.all)
-  return useMemo(() => {
-    const { setList, ...others } = cache
-    return {
-      ...others,
-      setProjects: setList,
-      upsertProject: (project: Project) => setList(putEntry(project)),
-      removeProject: (projectId: string) => setList(removeEntry(projectId)),
-    }
-  }, [cache])
 }
 
 /** Creates the conversation with these users, or opens the one that exists. */

@@ -2,7 +2,6 @@ import { expect, it } from 'vitest'
 import {
   findMcpServerByPrefix,
   mcpInstanceName,
-  mcpProviderDisplayName,
   mcpServerDisplayName,
   mcpToolDisplayLabel,
   parseMcpToolName,
@@ -24,10 +23,6 @@ it('reads the server and the tool from a name', () => {
 it('shows servers of the catalogue, further ones and custom ones by readable names', () => {
   expect(findMcpServerByPrefix('wordpress_remote_blog')?.id).toBe('wordpress_remote')
   expect(mcpServerDisplayName('acme_crm')).toBe('Acme crm')
-  expect([mcpProviderDisplayName('mcp_github'), mcpProviderDisplayName('github')]).toEqual([
-    'GitHub',
-    undefined,
-  ])
 })
 
 it.each([

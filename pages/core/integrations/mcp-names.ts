@@ -80,8 +80,3 @@ export const mcpToolDisplayLabel = (name: string | null | undefined): string | n
 /** A further connection of a row has no logo here. */
 export const mcpToolLogo = (name: string | null | undefined): string | undefined =>
   findMcpListing(parseMcpToolName(name)?.server)?.logo || undefined
-
-export const mcpProviderDisplayName = (provider: string | null | undefined): string | undefined =>
-  provider?.startsWith(MCP_TOOL_PREFIX)
-    ? mcpServerDisplayName(provider.slice(MCP_TOOL_PREFIX.length))
-    : undefined

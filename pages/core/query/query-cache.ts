@@ -40,5 +40,3 @@ export const queryClient = {
   fetchQuery: <Data>(options: FetchOptions<Data>) => queryCache.ensure(options),
   readAgain: <Data>(options: FetchOptions<Data>) => queryCache.readAgain(options),
 }
-
-export const useQueryClient = () => queryClient

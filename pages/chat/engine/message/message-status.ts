@@ -116,8 +116,6 @@ export const markReplyTargetDone = (messages: ChatMessage[], assistantId: string
 
 const isQueuedQuestion = ({ isUser, status }: ChatMessage): boolean => isUser && status === 'queued'
 
-export const countQueuedMessages = (messages: Messages): number => messages.filter(isQueuedQuestion).length
-
 export const hasQueuedUserMessage = (messages: Messages): boolean => messages.some(isQueuedQuestion)
 
 /** Only the agent's latest message counts. */

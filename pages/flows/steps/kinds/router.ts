@@ -16,11 +16,6 @@ function routerBranches(config: JsonRecord): FlowBranch[] {
   return [...(names.length ? names : ['Branch 1']).map((name) => ({ label: name, title: name })), OTHERWISE]
 }
 
-export const isRouterIncomplete = (config: JsonRecord): boolean => {
-  const cases = routerCases(config)
-  return isBlank(config.value) || cases.length === 0 || cases.some(({ name }) => isBlank(name))
-}
-
 function checkRouter({ config, hasBranch }: CheckedStep): string[] {
   const names = routerCases(config).map(({ name }) => textValue(name))
   const unnamed = names.length === 0 ? 'Add at least one named branch' : 'Every branch needs a name'
