@@ -113,7 +113,7 @@ test('what one does to threads and channels shows in the other’s lists', async
 
   await call(`/api/threads/${threadId}`, teo, { title: 'Taxes' }, 'PUT')
   await waitFor(() => expect(titles()).toContain('Taxes'))
-  await act(() => page().actions.onRenameThread({ ...thread, title: 'Tax rates' }))
+  await act(() => page().actions.onRenameThread(thread, { mine: 'Tax rates', madeFrom: ['Taxes'] }))
   await hears.next('thread_renamed', ({ title }) => title === 'Tax rates')
 
   await act(async () => page().navigate(`/p/${projectId}/${threadId}`))

@@ -14,6 +14,15 @@ export class ChangedElsewhere extends Error {
   }
 }
 
+/** The same for a name. Its field goes on with the one that it has now: whoever saves again has seen it. */
+export class NamedElsewhere extends Error {
+  override readonly name = 'NamedElsewhere'
+
+  constructor(readonly latest: string) {
+    super(`It has been named “${latest}” meanwhile. Press Enter to replace that.`)
+  }
+}
+
 /** What somebody makes of a text, or of another member of a record. */
 export interface MemberEdit<Member> {
   readonly mine: Member

@@ -41,25 +41,6 @@ test.each([
   expect(outcomes.join() || 'stays').toBe(outcome)
 })
 
-test('says when somebody else has named the same thing meanwhile, and replaces that for who goes on', () => {
-  const submit = vi.fn<(name: string) => void>()
-  const field = (name: string) => (
-    <InlineNameInput
-      initialName={name}
-      label="Name"
-      placeholder="Name"
-      onSubmit={submit}
-      onCancel={() => {}}
-    />
-  )
-  const { rerender } = render(field('notes'))
-  fireEvent.change(screen.getByLabelText('Name'), { target: { value: 'plans' } })
-  rerender(field('ideas'))
-  expect(screen.getByRole('alert').textContent).toBe('Somebody else has named it “ideas” meanwhile.')
-  enter(screen.getByLabelText('Name'))
-  expect(submit).toHaveBeenCalledExactlyOnceWith('plans')
-})
-
 test('nothing happens to a name that is on its way', () => {
   const end = vi.fn<() => void>()
   render(

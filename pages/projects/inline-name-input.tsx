@@ -41,12 +41,9 @@ export function InlineNameInput({
   onCancel,
   errorIndent,
 }: InlineNameInputProps) {
-  const [madeFrom] = useState(initialName)
   const [name, setName] = useState(initialName)
   const invalid = validate?.(name)
-  const isNamedElsewhere = ![madeFrom, name.trim()].includes(initialName)
-  const message =
-    invalid ?? (isNamedElsewhere ? `Somebody else has named it “${initialName}” meanwhile.` : error)
+  const message = invalid ?? error
   const errorId = useId()
 
   const field = useRef<HTMLInputElement>(null)
@@ -67,7 +64,7 @@ export function InlineNameInput({
   const submit = () => {
     if (isSubmitting || invalid) return
     const trimmed = name.trim()
-    if (trimmed && trimmed !== madeFrom.trim()) onSubmit(trimmed)
+    if (trimmed && trimmed !== initialName.trim()) onSubmit(trimmed)
     else onCancel()
   }
 

@@ -64,7 +64,7 @@ export const AgentRow = memo(function AgentRow({
       onClick={() => openThread(projectId, threadId)}
       onPrefetch={() => prefetchAgentChat(projectId, threadId)}
       onTogglePin={() => togglePin(ref)}
-      onRename={(title) => onRenameThread({ ...ref, title })}
+      onRename={(title) => onRenameThread(ref, title)}
       onFork={() => void onForkThread(ref)}
       onArchive={() => onArchiveThread(ref)}
     />

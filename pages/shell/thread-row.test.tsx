@@ -1,16 +1,21 @@
 // @vitest-environment happy-dom
 import { act, cleanup, fireEvent, render, screen, waitFor } from '@testing-library/react'
+import { MemoryRouter } from 'react-router'
 import { afterEach, expect, test, vi } from 'vitest'
 import { AtomRegistryProvider } from '@/core/atom-registry'
+import { NamedElsewhere } from '@/core/shared-edit'
+import type { Rename } from '@/projects/rename-field'
 import { TooltipProvider } from '@/ui/tooltip'
 import { ROW_PREFETCH_DELAY_MS, ThreadRow, type ThreadRowProps } from './thread-row'
 
 const row = (props: Partial<ThreadRowProps>) => (
-  <AtomRegistryProvider>
-    <TooltipProvider>
-      <ThreadRow title="launch" onClick={() => {}} {...props} />
-    </TooltipProvider>
-  </AtomRegistryProvider>
+  <MemoryRouter>
+    <AtomRegistryProvider>
+      <TooltipProvider>
+        <ThreadRow title="launch" onClick={() => {}} {...props} />
+      </TooltipProvider>
+    </AtomRegistryProvider>
+  </MemoryRouter>
 )
 const button = () => screen.getByRole<HTMLButtonElement>('button', { name: /^launch/ })
 const openMenu = () => fireEvent.contextMenu(button())
@@ -63,10 +68,11 @@ test('archiving waits for the flash, happens once, and gives the row back when i
   await waitFor(() => expect(onArchive).toHaveBeenCalledTimes(2))
 })
 
-test('a refused name stays in its field with the reason', async () => {
+test('a refused name stays in its field with the reason, and is then made from what its user has seen', async () => {
   const onRename = vi
-    .fn<(name: string) => Promise<void>>()
+    .fn<Rename>()
     .mockRejectedValueOnce(new Error('That name is taken'))
+    .mockRejectedValueOnce(new NamedElsewhere('finish'))
     .mockResolvedValue()
   render(row({ onRename }))
   openMenu()
@@ -74,10 +80,13 @@ test('a refused name stays in its field with the reason', async () => {
   const field = screen.getByRole<HTMLInputElement>('textbox', { name: 'Thread name' })
   fireEvent.change(field, { target: { value: ' start ' } })
   fireEvent.keyDown(field, { key: 'Enter' })
-  expect((await screen.findByRole('alert')).textContent).toBe('That name is taken')
-  fireEvent.keyDown(field, { key: 'Enter' })
+  for (const reason of ['That name is taken', /“finish”/]) {
+    await screen.findByText(reason)
+    fireEvent.keyDown(field, { key: 'Enter' })
+  }
   await waitFor(() => expect(screen.queryByRole('textbox')).toBeNull())
-  expect(onRename.mock.calls).toEqual([['start'], ['start']])
+  const madeFrom = [['launch'], ['launch', 'start'], ['finish']]
+  expect(onRename.mock.calls).toEqual(madeFrom.map((madeFrom) => [{ mine: 'start', madeFrom }]))
 })
 
 test('resting on a row or focusing it warms the conversation, passing over it does not', () => {

@@ -2,11 +2,11 @@ import { Archive, Pin } from 'lucide-react'
 import { type ReactNode, type RefObject, useCallback, useEffect, useRef, useState } from 'react'
 import { flushSync } from 'react-dom'
 import { useHasDraft } from '@/core/stores/drafts'
+import { type Rename, RenameField, useRenaming } from '@/projects/rename-field'
 import { cn } from '@/ui/cn'
 import { IconButton } from '@/ui/icon-button'
 import { ListRow } from '@/ui/list-row'
 import { ContextMenu } from '@/ui/menu'
-import { RenameField, useRenaming } from './rename-field'
 import './thread-row.css'
 import { DraftMark, MutedMark, PinnedMark, UnreadDot } from './thread-row-marks'
 import { ThreadRowMenu } from './thread-row-menu'
@@ -34,8 +34,7 @@ export interface ThreadRowProps {
   /** Warms the conversation before it opens. */
   onPrefetch?: (() => void) | undefined
   onTogglePin?: (() => void) | undefined
-  /** Rejects with the reason when the name is refused. */
-  onRename?: ((title: string) => Promise<void>) | undefined
+  onRename?: Rename | undefined
   onFork?: (() => void) | undefined
   /** Rejects when the conversation stays; else its row is taken from the list. */
   onArchive?: (() => Promise<void>) | undefined

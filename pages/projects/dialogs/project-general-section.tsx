@@ -10,15 +10,13 @@ import { queryKeys } from '@/core/query/query-keys'
 import type { Project, ProjectMeta } from '@/core/records'
 import { formatDate } from '@/core/time-text'
 import { useEditSaver } from '@/core/use-edit-saver'
-import { useStillHere } from '@/core/use-still-here'
 import { SettingsCard, SettingsRow, SettingsRowIcon, SettingsSection } from '@/ui/settings-rows'
 import { Button } from '@/ui/button'
 import { cn } from '@/ui/cn'
 import { ConfirmDialog } from '@/ui/confirm-dialog'
 import { FailureNote } from '@/ui/states'
-import { tellFailure } from '@/ui/tell-failure'
 import { cachedProject, changeProjects } from '@/workspace/lists/cached-lists'
-import { InlineNameInput } from '../inline-name-input'
+import { type Rename, RenameField } from '../rename-field'
 import { projectVisual } from '@/workspace/project-visual'
 import { ProjectColorPicker, projectColorOf, ProjectIconPicker, projectIconOf } from './project-look-pickers'
 import { SectionHeader } from './section-header'
@@ -54,8 +52,7 @@ interface ProjectGeneralSectionProps {
   project: Project
   appearance: ReturnType<typeof useProjectAppearance>
   accessCount: number
-  /** Rejects when it fails. */
-  onRename: (projectId: string, name: string) => Promise<void>
+  onRename: Rename
   isRenaming: boolean
   onRenamingChange: (isRenaming: boolean) => void
   onManageMembers: () => void
@@ -157,32 +154,7 @@ type IdentityProps = Pick<
 >
 
 function Identity({ project, onRename, isRenaming, onRenamingChange }: IdentityProps) {
-  const [isSaving, setIsSaving] = useState(false)
-  const [error, setError] = useState<string | null>(null)
   const { Icon, hueClass } = projectVisual(project)
-  const stillHere = useStillHere()
-  const end = () => {
-    setError(null)
-    onRenamingChange(false)
-  }
-  const rename = async (name: string) => {
-    const isStillHere = stillHere()
-    setIsSaving(true)
-    setError(null)
-    try {
-      await onRename(project.id, name)
-      end()
-    } catch (failure) {
-      const what = "Couldn't rename the project"
-      if (isStillHere()) setError(messageOf(failure, what))
-      else {
-        end()
-        tellFailure(what, failure)
-      }
-    } finally {
-      setIsSaving(false)
-    }
-  }
   const kind = project.is_personal ? 'Personal project' : 'Shared project'
   return (
     <SettingsCard className="flex items-center gap-4 p-4">
@@ -198,14 +170,12 @@ function Identity({ project, onRename, isRenaming, onRenamingChange }: IdentityP
       <div className="min-w-0 flex-1">
         {isRenaming ? (
           <div className="-ml-3.25">
-            <InlineNameInput
-              initialName={project.name}
+            <RenameField
+              name={project.name}
               label="Project name"
-              placeholder="Project name"
-              isSubmitting={isSaving}
-              error={error}
-              onSubmit={(name) => void rename(name)}
-              onCancel={end}
+              onRename={onRename}
+              failure="Couldn't rename the project"
+              onDone={() => onRenamingChange(false)}
             />
           </div>
         ) : (

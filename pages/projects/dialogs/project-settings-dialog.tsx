@@ -11,6 +11,7 @@ import { orgUsersInGroup } from '@/ui/members'
 import { FailureNote } from '@/ui/states'
 import type { ProjectSettingsSection } from '@/workspace/outlet-context'
 import { projectVisual } from '@/workspace/project-visual'
+import type { Rename } from '../rename-field'
 import { ProjectGeneralSection, useProjectAppearance } from './project-general-section'
 import { ProjectMemorySection } from './project-memory-section'
 import { SectionHeader } from './section-header'
@@ -21,8 +22,7 @@ interface ProjectSettingsDialogProps {
   onSectionChange: (section: ProjectSettingsSection) => void
   onClose: () => void
   project: Project
-  /** Rejects when it fails. */
-  onRename: (projectId: string, name: string) => Promise<void>
+  onRename: Rename
   /** The tools that the project's agents may use. */
   tools: ReactNode
 }

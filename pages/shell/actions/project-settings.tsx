@@ -21,7 +21,7 @@ export function ProjectSettings({ projectId, section }: ProjectSettingsProps) {
         onSectionChange={(projectSettings) => actionState.setState({ projectSettings })}
         onClose={() => actionState.setState({ projectSettings: null })}
         project={project}
-        onRename={onRenameProject}
+        onRename={(name) => onRenameProject(projectId, name)}
         tools={<ProjectToolsPanel projectId={projectId} />}
       />
     )

@@ -282,16 +282,31 @@ test('whoever adds members to the project of a thread gets its settings, whichev
   expect(projectView.getState().selectedProjectId).toBe('git-ready')
 })
 
-test('a project that somebody else has renamed keeps that name until whoever renames it has seen it', async () => {
-  const stored = { id: 'P', name: 'Theirs' } as Project
-  vi.spyOn(projectsApi, 'get').mockResolvedValue(stored)
-  const update = vi.spyOn(projectsApi, 'update').mockResolvedValue({ ...stored, name: 'Mine' })
-  const { actions } = showActions()
-  await act(() => expect(actions().onRenameProject('P', 'Mine')).rejects.toThrow('Somebody else'))
-  expect(update).not.toHaveBeenCalled()
-  await act(() => actions().onRenameProject('P', 'Mine'))
-  expect(update).toHaveBeenCalledExactlyOnceWith('P', { name: 'Mine' })
-})
+test.each([
+  { kind: 'project', api: projectsApi },
+  { kind: 'topic', api: topicsApi },
+  { kind: 'agent', api: threadsApi },
+] as const)(
+  'a $kind that somebody else has renamed keeps that name until its renamer has seen it',
+  async ({ kind, api }) => {
+    vi.spyOn(api, 'get').mockResolvedValue({ id: 'P', name: 'Theirs', title: 'Theirs' } as never)
+    const update = vi.spyOn(api, 'update').mockResolvedValue({} as never)
+    const { actions } = showActions()
+    const rename = (from: string) => {
+      const name = { mine: 'Mine', madeFrom: [from] }
+      const { onRenameProject, onRenameThread } = actions()
+      return act(() =>
+        kind === 'project'
+          ? onRenameProject('P', name)
+          : onRenameThread({ threadId: 'P', threadType: kind }, name),
+      )
+    }
+    await expect(rename('Shop')).rejects.toThrow('It has been named “Theirs” meanwhile')
+    expect(update).not.toHaveBeenCalled()
+    await rename('Theirs')
+    expect(Object.values(update.mock.lastCall![1])).toEqual(['Mine'])
+  },
+)
 
 test('members are saved one change after the other, so that the last one stays', async () => {
   let answer!: (members: ProjectMembers) => void

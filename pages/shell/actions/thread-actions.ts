@@ -2,13 +2,14 @@ import { projectsApi } from '@/core/endpoints/projects'
 import { threadsApi } from '@/core/endpoints/threads'
 import { topicsApi } from '@/core/endpoints/topics'
 import { projectThreadPath, ROUTES } from '@/core/paths'
-import { changeEntry, putEntry } from '@/core/query/list-changes'
+import { changeEntry } from '@/core/query/list-changes'
 import { outdate } from '@/core/query/other-windows'
 import { queryKeys } from '@/core/query/query-keys'
 import type { AgentThread, Project } from '@/core/records'
-import { NEW_THREAD_ID } from '@/core/threads'
+import { isChangedElsewhere, type MemberEdit, NamedElsewhere } from '@/core/shared-edit'
+import { NEW_THREAD_ID, threadDisplayTitle } from '@/core/threads'
 import { tellFailure } from '@/ui/tell-failure'
-import { cachedProject, changeProjects, forgetTopic, showTitle } from '@/workspace/lists/cached-lists'
+import { changeProjects, forgetTopic, showTitle } from '@/workspace/lists/cached-lists'
 import { shownWorkspaceId } from '@/workspace/lists/load-target'
 import {
   forgetArchivedThread,
@@ -29,6 +30,37 @@ interface ThreadRef {
   threadType: 'topic' | 'agent'
   /** Only agent threads have one. */
   projectId?: string | undefined
+}
+
+const named = {
+  topic: {
+    read: async (id: string) => (await topicsApi.get(id)).title,
+    write: (id: string, title: string) => topicsApi.update(id, { title }),
+    show: showTitle,
+  },
+  agent: {
+    read: async (id: string) => threadDisplayTitle((await threadsApi.get(id)).title),
+    write: (id: string, title: string) => threadsApi.update(id, { title }),
+    show: showTitle,
+  },
+  project: {
+    read: async (id: string) => (await projectsApi.get(id)).name,
+    write: (id: string, name: string) => projectsApi.update(id, { name }),
+    show: (id: string, name: string) => {
+      changeProjects(changeEntry<Project>(id, { name }))
+      void outdate(queryKeys.projects.all(shownWorkspaceId()))
+    },
+  },
+}
+
+/** Rejects when it fails: the field for the name shows why. */
+async function rename(kind: keyof typeof named, id: string, name: MemberEdit<string>): Promise<void> {
+  const { read, write, show } = named[kind]
+  const latest = await read(id)
+  const isNamedElsewhere = isChangedElsewhere(name, latest)
+  if (!isNamedElsewhere) await write(id, name.mine)
+  show(id, isNamedElsewhere ? latest : name.mine)
+  if (isNamedElsewhere) throw new NamedElsewhere(latest)
 }
 
 /** What rows do to the threads, channels and projects that they show. */
@@ -102,23 +134,9 @@ export function threadActions(shell: ShellNow) {
       }
     },
 
-    /** Rejects when it fails, as does the next one: the field for the name shows why. */
-    onRenameThread: async ({ threadId, threadType, title }: ThreadRef & { title: string }): Promise<void> => {
-      await (threadType === 'topic'
-        ? topicsApi.update(threadId, { title })
-        : threadsApi.update(threadId, { title }))
-      showTitle(threadId, title)
-    },
-
-    onRenameProject: async (projectId: string, name: string): Promise<void> => {
-      const known = cachedProject(projectId)
-      const latest = await projectsApi.get(projectId)
-      changeProjects(changeEntry<Project>(projectId, { name: latest.name }))
-      // The field for the name says which one it has now. Whoever saves again has seen it.
-      if (known && ![known.name, name].includes(latest.name)) throw new Error('Somebody else has renamed it.')
-      changeProjects(putEntry(await projectsApi.update(projectId, { name })))
-      void outdate(queryKeys.projects.all(shownWorkspaceId()))
-    },
+    onRenameThread: ({ threadId, threadType }: ThreadRef, name: MemberEdit<string>) =>
+      rename(threadType, threadId, name),
+    onRenameProject: (projectId: string, name: MemberEdit<string>) => rename('project', projectId, name),
 
     onRestoreThread: async (threadId: string): Promise<void> => {
       try {

@@ -2,6 +2,7 @@ import { MessageSquarePlus, Pencil, Plus } from 'lucide-react'
 import { memo, useMemo } from 'react'
 import type { Project } from '@/core/records'
 import { NEEDS_REVIEW, type ProjectStatusLine, projectStatusLine } from '@/projects/project-activity'
+import { RenameField, useRenaming } from '@/projects/rename-field'
 import { projectVisual } from '@/workspace/project-visual'
 import { isProjectReady } from '@/core/project-readiness'
 import { cn } from '@/ui/cn'
@@ -14,7 +15,6 @@ import { useProjectThreads } from '@/workspace/lists/project-threads'
 import { NO_THREADS } from '@/workspace/lists/thread-lists'
 import { useMarksAmong } from '@/workspace/lists/thread-marks'
 import { useUnreadAmong } from '@/workspace/lists/unread'
-import { RenameField, useRenaming } from '../rename-field'
 import { ThreadAge } from '../thread-age'
 
 interface ProjectRowProps {
@@ -51,7 +51,7 @@ export const ProjectRow = memo(function ProjectRow({ project, isSelected, openTh
           </span>
         }
         errorIndent={50}
-        onRename={(newName) => onRenameProject(id, newName)}
+        onRename={(name) => onRenameProject(id, name)}
         failure="Couldn't rename the project"
         onDone={endRenaming}
       />

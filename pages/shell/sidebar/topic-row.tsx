@@ -35,7 +35,7 @@ export const TopicRow = memo(function TopicRow({ topic, participantCount, ...sta
       onClick={() => openPath(`/topics/${topic.id}`)}
       onPrefetch={() => prefetchHistory({ threadId: topic.id, isTopic: true })}
       onTogglePin={() => togglePin(thread)}
-      onRename={(title) => onRenameThread({ ...thread, title })}
+      onRename={(title) => onRenameThread(thread, title)}
       onArchive={() => onArchiveThread(thread)}
       showArchiveOnHover={false}
       menuExtras={<TopicNotificationMenu topicId={topic.id} />}

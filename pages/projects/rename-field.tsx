@@ -1,40 +1,52 @@
 import { type ReactNode, useRef, useState } from 'react'
 import { flushSync } from 'react-dom'
 import { messageOf } from '@/core/message-of'
-import { InlineNameInput } from '@/projects/inline-name-input'
+import { type MemberEdit, NamedElsewhere } from '@/core/shared-edit'
+import { useStillHere } from '@/core/use-still-here'
+import { tellFailure } from '@/ui/tell-failure'
+import { InlineNameInput } from './inline-name-input'
+
+/** Rejects with the reason when the name is refused, as where somebody else has given another one meanwhile. */
+export type Rename = (name: MemberEdit<string>) => Promise<void>
 
 interface RenameFieldProps {
   name: string
   /** What the name is of: "Thread name". */
   label: string
-  leading: ReactNode
-  errorIndent: number
-  /** Rejects with the reason when the name is refused. */
-  onRename: (name: string) => Promise<void>
+  leading?: ReactNode
+  errorIndent?: number
+  onRename: Rename
   /** For a refusal that gives no reason. */
   failure: string
   onDone: () => void
 }
 
-/** Takes a row's place while the row is renamed, and stays until the new name holds or the user gives up. */
+/** Takes the place of a name while that is changed, and stays until the new name holds or the user gives up. */
 export function RenameField({ name, label, onRename, failure, onDone, ...field }: RenameFieldProps) {
   const [isSubmitting, setSubmitting] = useState(false)
   const [error, setError] = useState<string | null>(null)
-  const rename = async (newName: string) => {
+  const [madeFrom, setMadeFrom] = useState<readonly [string, ...string[]]>([name])
+  const stillHere = useStillHere()
+  const rename = async (mine: string) => {
+    const isStillHere = stillHere()
     setSubmitting(true)
     setError(null)
     try {
-      await onRename(newName)
+      await onRename({ mine, madeFrom })
       onDone()
     } catch (reason) {
+      setMadeFrom(reason instanceof NamedElsewhere ? [reason.latest] : [...madeFrom, mine])
       setError(messageOf(reason, failure))
       setSubmitting(false)
+      if (isStillHere()) return
+      onDone()
+      tellFailure(failure, reason)
     }
   }
   return (
     <InlineNameInput
       {...field}
-      initialName={name}
+      initialName={madeFrom[0]}
       label={label}
       placeholder={label}
       isSubmitting={isSubmitting}
