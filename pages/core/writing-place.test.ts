@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
-import { untilTypingPauses } from './writing-place'
+import { isPanelInUse, untilTypingPauses } from './writing-place'
 
 beforeEach(() => void vi.useFakeTimers())
 afterEach(() => {
@@ -23,4 +23,10 @@ it('waits with what takes the keyboard until nobody types in the page', async ()
 
   document.querySelector('button')!.focus()
   await untilTypingPauses()
+})
+
+it('counts a field as in use also where a menu or a hint of what lies around it is closed', () => {
+  document.body.innerHTML = '<aside data-state="closed"><input></aside>'
+  document.querySelector('input')!.focus()
+  expect(isPanelInUse()).toBe(true)
 })

@@ -1,12 +1,10 @@
 /** What takes the keys that are typed. A frame keeps to itself what has the focus in it. */
 const EDITORS = 'input, textarea, iframe, [role="textbox"]'
 
-/** What somebody writes in, unless it is closing. */
+/** What somebody writes in. */
 export function editorInUse(): Element | null {
   const { activeElement } = document
-  return activeElement?.matches(EDITORS) && !activeElement.closest('[data-state=closed]')
-    ? activeElement
-    : null
+  return activeElement?.matches(EDITORS) ? activeElement : null
 }
 
 /** Whether somebody writes beside the page, where whatever opens by itself would take the editor away. */
