@@ -21,7 +21,7 @@ const shared = Layer.mergeAll(
 
 /** The services of this page, each built once, with the first task that runs. */
 export const pageRuntime = ManagedRuntime.make(
-  Layer.mergeAll(ApiClient.layer, RealtimeSocketLive).pipe(Layer.provideMerge(shared)),
+  RealtimeSocketLive.pipe(Layer.provideMerge(ApiClient.layer), Layer.provideMerge(shared)),
 )
 
 /** What a task may ask for when it runs on `pageRuntime`. */

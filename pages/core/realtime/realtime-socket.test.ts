@@ -1,6 +1,7 @@
 import { Effect, Fiber, SubscriptionRef } from 'effect'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { AuthToken } from '../api/auth-token'
+import { ApiClient } from '../api/client'
 import { NoAuthToken } from '../api/errors'
 import { ApiConfig } from '../config'
 import {
@@ -46,6 +47,7 @@ let registry: SocketRegistry
 let token: string | undefined
 let target: SubscriptionRef.SubscriptionRef<SocketTarget>
 let connection: Fiber.Fiber<void>
+const ask = vi.fn<(request: object) => Effect.Effect<never>>(() => Effect.never)
 
 const pass = (milliseconds: number) => vi.advanceTimersByTimeAsync(milliseconds)
 /** Lets the fibers go on until they wait again. */
@@ -66,6 +68,7 @@ beforeEach(async () => {
       Effect.provideService(AuthToken, {
         get: Effect.suspend(() => (token ? Effect.succeed(token) : Effect.fail(new NoAuthToken()))),
       }),
+      Effect.provideService(ApiClient, { request: ask } as never),
       Effect.provideService(ApiConfig, { apiBase: '', wsBase: 'ws://orvel.test/api', decodeMode: 'strict' }),
       Effect.provideService(WebSocketConstructor, (url) => {
         sockets.push(new PlayedSocket(url))
@@ -176,6 +179,20 @@ test('an attempt that does not open within 15 s is given up, and without a token
   token = 'T2'
   await pass(18 * SECOND)
   expect(sockets).toHaveLength(2)
+})
+
+test('refusals in a row have one request find out whether the session still holds, and go on meanwhile', async () => {
+  await setTarget({ enabled: true, companyId: 'W' })
+  const fail = async (failures: number) => {
+    sockets.at(-1)!.close()
+    await pass(reconnectDelay(failures, 1))
+  }
+  sockets[0]!.open()
+  for (const failures of [1, 2]) await fail(failures)
+  expect(ask).not.toHaveBeenCalled()
+  for (const failures of [3, 4]) await fail(failures)
+  expect(ask).toHaveBeenCalledExactlyOnceWith({ path: '/auth/me', companyId: null })
+  expect(sockets).toHaveLength(5)
 })
 
 test.each([

@@ -1,6 +1,7 @@
 import { Context, Deferred, Effect, Layer, Random, Stream, SubscriptionRef } from 'effect'
 import { Atom } from 'effect/reactivity'
 import { AuthToken } from '../api/auth-token'
+import { ApiClient } from '../api/client'
 import { atomRegistry } from '../atom-registry'
 import { ApiConfig } from '../config'
 import { Arrivals } from './arrivals'
@@ -11,6 +12,7 @@ const HEARTBEAT = 15_000
 const LONGEST_SILENCE = 45_000
 const SHORTEST_DELAY = 1500
 const LONGEST_DELAY = 15_000
+const FAILURES_BEFORE_QUESTION = 3
 
 /** For whom the page wants to be connected. */
 export interface SocketTarget {
@@ -116,12 +118,18 @@ const connectOnce = Effect.fnUntraced(function* (registry: SocketRegistry, compa
   return isOpen
 }, Effect.scoped)
 
+/** A socket that is refused doesn't say why. Where the session has ended, any request finds out, and tells the page. */
+const askForSession = Effect.ignore(
+  ApiClient.use((client) => client.request({ path: '/auth/me', companyId: null })),
+)
+
 /** Keeps one workspace connected until it is interrupted. */
 const stayConnected = Effect.fnUntraced(function* (registry: SocketRegistry, companyId: string | null) {
   let failures = 0
   while (true) {
     const hadOpened = yield* connectOnce(registry, companyId).pipe(Effect.orElseSucceed(() => false))
     failures = hadOpened ? 1 : failures + 1
+    if (failures % FAILURES_BEFORE_QUESTION === 0) yield* Effect.forkChild(askForSession)
     yield* Effect.sleep(reconnectDelay(failures, yield* Random.next))
   }
 })
