@@ -121,7 +121,6 @@ function OpenScheduleDialog({
   }
   return (
     <Dialog
-      isForm
       open
       onOpenChange={(isOpen) => !isSaving && onOpenChange(isOpen)}
       title={schedule ? 'Edit schedule' : 'New schedule'}

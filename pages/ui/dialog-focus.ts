@@ -1,4 +1,4 @@
-import { type MouseEvent, useCallback, useRef } from 'react'
+import { type FormEvent, type MouseEvent, useCallback, useRef } from 'react'
 import { shownPath } from '@/core/accounts/navigate-to'
 import { editorInUse } from '@/core/writing-place'
 
@@ -86,8 +86,12 @@ export function useDialogFocus(focusesFields = true, isForm = false) {
         if (document.activeElement === document.body)
           focusPlace(place.current?.isConnected ? place.current : undefined)
       },
-      onInput: () => {
-        isWrittenIn.current = isForm
+      onInput: ({ target }: FormEvent) => {
+        isWrittenIn.current ||= isForm || (target as Element).closest('form') !== null
+      },
+      /** What has buttons of its own closes when it was sent. A form in it stays. */
+      onSubmit: () => {
+        isWrittenIn.current &&= isForm
       },
       /**
        * The second press of a double click on what opened the dialog lands beside it, and must not close it. Nor does a

@@ -15,7 +15,7 @@ interface FrameProps {
   isDescribed?: boolean
   /** Otherwise the focus starts on the dialog itself, in none of its fields. */
   focusesFields?: boolean
-  /** Once something is written in it, no press beside it closes it. */
+  /** What is written in it is sent by its buttons. */
   isForm?: boolean
   /** Where the key means something else first: prevent its default, and the dialog stays open. */
   onEscape?: (event: KeyboardEvent) => void
@@ -75,7 +75,7 @@ const CloseButton = () => (
 
 interface DialogProps extends Pick<
   FrameProps,
-  'open' | 'onOpenChange' | 'focusesFields' | 'isForm' | 'onEscape' | 'children'
+  'open' | 'onOpenChange' | 'focusesFields' | 'onEscape' | 'children'
 > {
   title: string
   /** Stands before the title: a logo. */
@@ -101,7 +101,6 @@ export function Dialog({
   footer,
   flush,
   focusesFields,
-  isForm,
   onEscape,
   children,
 }: DialogProps) {
@@ -111,7 +110,7 @@ export function Dialog({
       onOpenChange={onOpenChange}
       isDescribed={Boolean(description)}
       focusesFields={focusesFields}
-      isForm={isForm}
+      isForm={Boolean(footer)}
       onEscape={onEscape}
       className={widths[size]}
     >

@@ -50,7 +50,6 @@ export function FormDialog({
     <Dialog
       {...dialog}
       open
-      isForm
       onOpenChange={() => !isHeld && onClose()}
       footer={
         <>

@@ -151,6 +151,22 @@ test('no slip of the hand takes what is written in a form, nor does its sending'
   for (const field of fields) expect(field).toHaveProperty('readOnly', true)
 })
 
+test.each([
+  ['stays with what its buttons would send', { footer: <Button>Send</Button>, children: <Input /> }, false],
+  ['stays with what is written in a form', { children: <form children={<Input />} /> }, false],
+  ['closes with what was only searched for', { children: <Input /> }, true],
+])('a dialog that one presses beside %s', async (_what, content, closes) => {
+  const close = vi.fn()
+  render(
+    <TooltipProvider>
+      <Dialog open onOpenChange={close} title="Forward" {...content} />
+    </TooltipProvider>,
+  )
+  fireEvent.input(screen.getByRole('textbox'), { target: { value: 'Written' } })
+  await pressBeside({ isLate: true })
+  expect(close).toHaveBeenCalledTimes(Number(closes))
+})
+
 test('a dialog whose opener is gone leaves the focus where that stood', async () => {
   function Panel() {
     const [step, setStep] = useState<'empty' | 'asked' | 'filled'>('empty')

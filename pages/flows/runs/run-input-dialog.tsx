@@ -18,7 +18,6 @@ export function RunInputDialog({ open, fields, values, onChange, onClose, onRun 
   )
   return (
     <Dialog
-      isForm
       open={open}
       onOpenChange={onClose}
       title="Run input"

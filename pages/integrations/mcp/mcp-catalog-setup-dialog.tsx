@@ -171,7 +171,6 @@ export function McpCatalogSetupDialog({
   const shownError = localError ?? error
   return (
     <Dialog
-      isForm
       open
       onOpenChange={(isOpen) => !isOpen && onClose()}
       lead={logo && <IntegrationLogo src={logo} />}

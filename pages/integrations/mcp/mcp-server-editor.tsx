@@ -111,7 +111,6 @@ function OpenEditor({
   }
   return (
     <Dialog
-      isForm
       open
       onOpenChange={(isOpen) => !isOpen && onClose()}
       title={draft.id ? 'Edit MCP connection' : 'Add custom MCP'}

@@ -118,7 +118,6 @@ export function NewProjectDialog({ onClose }: { onClose: () => void }) {
   return (
     <Dialog
       open
-      isForm
       onOpenChange={onClose}
       title="New project"
       description={<span className="sr-only">Set up a shared workspace and decide who has access.</span>}
