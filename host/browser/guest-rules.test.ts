@@ -30,7 +30,9 @@ describe('a site that asks', () => {
     ['pointerLock', 'ask', true, true],
     ['pointerLock', 'deny', false, false],
     ['notifications', 'ask', false, false],
+    ['geolocation', 'ask', false, false],
     ['geolocation', 'allow', true, true],
+    ['midiSysex', 'ask', false, false],
     ['openExternal', 'ask', false, false],
     ['clipboard-sanitized-write', 'deny', true, true],
     ['clipboard-read', 'allow', false, false],
@@ -39,6 +41,12 @@ describe('a site that asks', () => {
     await decide(permission as BrowserPermissionKey, decision)
     expect([check(permission), await ask(permission)]).toEqual([isOffered, isGranted])
     expect(system.messageBoxes).toEqual([])
+  })
+
+  it('gets little before the user has decided', async () => {
+    const { check } = await site()
+    const permissions = ['media', 'notifications', 'geolocation', 'midiSysex', 'pointerLock', 'fullscreen']
+    expect(permissions.filter(check)).toEqual(['media', 'pointerLock', 'fullscreen'])
   })
 
   it('for a camera has the user asked each time, with the view out of the way', async () => {

@@ -60,6 +60,34 @@ test.each([
 })
 
 test.each([
+  ['Terminal', 'com.apple.Terminal'],
+  ['iTerm2', 'com.googlecode.iterm2'],
+  ['iTerm', 'com.googlecode.iterm2'],
+  ['Warp', 'dev.warp.Warp-Stable'],
+  ['Warp', 'dev.warp.Warp'],
+  ['Ghostty', 'com.mitchellh.ghostty'],
+  ['kitty', 'net.kovidgoyal.kitty'],
+  ['Alacritty', 'org.alacritty'],
+  ['Alacritty', 'io.alacritty'],
+  ['WezTerm', 'com.github.wez.wezterm'],
+  ['Hyper', 'co.zeit.hyper'],
+  ['Keychain Access', 'com.apple.keychainaccess'],
+  ['Passwords', 'com.apple.Passwords'],
+  ['1Password', 'com.1password.1password'],
+  ['1Password 7', 'com.agilebits.onepassword7'],
+  ['Bitwarden', 'com.bitwarden.desktop'],
+  ['LastPass', 'com.lastpass.LastPass'],
+  ['SecurityAgent', 'com.apple.SecurityAgent'],
+  ['System Settings', 'com.apple.systempreferences'],
+  ['System Preferences', 'com.apple.settings.PrivacySecurity.extension'],
+  ['Script Editor', 'com.apple.ScriptEditor2'],
+  ['Automator', 'com.apple.Automator'],
+])('%s is off limits, by its name and as %s', (name, bundle_id) => {
+  for (const asked of [{ name }, { bundle_id }])
+    expect(decide('launch_app', asked)).toMatchObject({ allowed: false, code: 'orvel_blocked_app' })
+})
+
+test.each([
   'click',
   'double_click',
   'right_click',

@@ -389,10 +389,13 @@ test.each([
     'case "$*" in *version*) ;; *) echo "fatal: detected dubious ownership" >&2; exit 128; esac',
   ],
   ['is killed', 'kill -9 $$'],
+  // All that would replace the clone still works.
+  ['is killed as it looks at the clone', 'case "$*" in *"rev-parse HEAD") kill -9 $$ ;; esac'],
+  ['breaks as it looks at the clone', 'case "$*" in *"rev-parse HEAD" | --version) exit 1 ;; esac'],
 ])('a git that %s changes nothing', async (_, script) => {
   const { root, sync, replaceGit, realGit, expectAllWork } = await withSession()
   writeFiles(root, { 'new.txt': '' })
-  replaceGit(script)
+  replaceGit(`${script}\n${realGit}`)
   expect(await sync()).toEqual({ ...failed, error: expect.stringContaining('Command failed: git') })
   expect(existsSync(join(root, 'new.txt'))).toBe(true)
   replaceGit(realGit)

@@ -26,3 +26,17 @@ test.each([
   await act(() => vi.waitFor(hasAnswered))
   expect(value().activeJam?.id).toBe(shown)
 })
+
+test('the call that one has joined shows, whatever was answered to an earlier question', async () => {
+  let answerLate!: (jam: null) => void
+  const late = new Promise<null>((resolve) => (answerLate = resolve))
+  playBackend({
+    'GET /topics/t/jam': () => late,
+    'POST /topics/t/jam': { jam, token: 'T' },
+  })
+  const { value } = showPage(() => useTopicJam({ companyId: 'W', topicId: 't', popup: false }))
+  await act(() => value().startOrJoin())
+  expect(value().activeJam?.id).toBe('j')
+  await act(async () => answerLate(null))
+  expect(value().activeJam?.id).toBe('j')
+})

@@ -159,18 +159,29 @@ it('names the sender of a direct message once', () => {
   expect([threadTitle, summaryLine]).toEqual(['Mina', 'Lunch?'])
 })
 
-it('knows which notifications wait for the user, and which for the people of the workspace', () => {
-  const facts = (body: object | string) => {
-    const one = notification(body)
-    return [isActionCandidate(one), needsActorResolution(one)]
-  }
-  expect(facts({ kind: 'jam_started' })).toEqual([true, false])
-  expect(facts({ kind: 'run_completed', tool_call_id: ID })).toEqual([false, false])
-  expect(facts({ kind: 'task_due', tool_call_id: ID })).toEqual([true, false])
-  expect(facts(`ToolCall: ${ID}\ntext`)).toEqual([true, false])
-  expect(facts('someone: hello')).toEqual([false, true])
+it.each<[object | string, boolean]>([
+  [{ kind: 'approval' }, true],
+  [{ kind: 'approval', tool_name: 'ask_user' }, true],
+  [{ kind: 'integration_access_requested' }, true],
+  [{ kind: 'integration_access_approved' }, false],
+  [{ kind: 'jam_started' }, true],
+  [{ kind: 'run_completed', tool_call_id: ID }, false],
+  [{ kind: 'run_failed', tool_call_id: ID }, false],
+  [{ kind: 'topic_mention' }, false],
+  [{ kind: 'topic_mention', tool_call_id: ID }, true],
+  [{ kind: 'thread_message', tool_call_id: ID }, true],
   // Words of people that look like a mark.
-  expect(facts({ kind: 'thread_message', content_preview: `ToolCall: ${ID}` })).toEqual([false, false])
+  [{ kind: 'thread_message', content_preview: `ToolCall: ${ID}` }, false],
+  [{ kind: 'task_due', tool_call_id: ID }, true],
+  [`ToolCall: ${ID}\ntext`, true],
+  ['someone: hello', false],
+])('%j may wait for the user: %s', (body, mayWait) => {
+  expect(isActionCandidate(notification(body))).toBe(mayWait)
+})
+
+it('waits for the people of the workspace where a mere text names nobody', () => {
+  const bodies = ['someone: hello', `ToolCall: ${ID}\ntext`, { kind: 'jam_started' }]
+  expect(bodies.map((body) => needsActorResolution(notification(body)))).toEqual([true, false, false])
 })
 
 it('finds what the user reads in the conversations that are open', () => {

@@ -10,6 +10,14 @@ it.each([
   { url: 'https://x.example/?access_token=hunter2&to=Ann' },
   { body: '{"password":"hunter2","to":"Ann"}' },
   'curl -H "Authorization: Bearer hunter2" https://x.example/Ann',
+  { headers: 'Authorization: Basic hunter2\nTo: Ann' },
+  { note: 'Ann got: Bearer hunter2hunter2' },
+  'client_secret=hunter2&to=Ann',
+  'api-key: hunter2, to: Ann',
+  'apikey=hunter2 to=Ann',
+  'aws_credential: hunter2; to Ann',
+  'private-key = hunter2 to Ann',
+  { privateKey: 'hunter2', apiKey: 'hunter2', passwd: 'hunter2', credentials: 'hunter2', to: 'Ann' },
 ])('no secret of a call is shown in the inbox: %j', (given) => {
   for (const raw of [given, JSON.stringify(given)]) {
     expect(formatArguments(raw)).toContain('Ann')

@@ -109,14 +109,14 @@ type Answer = object | string | null
  * Signs "me" in to a backend that answers as the test says, and with an empty list where it says nothing. Tells what
  * the page has sent, as "POST /keys {…}".
  */
-export function playBackend(answers: Record<string, Answer | (() => Answer)> = {}) {
+export function playBackend(answers: Record<string, Answer | (() => Answer | Promise<Answer>)> = {}) {
   const sent: string[] = []
-  const answerTo = (url: string, init: RequestInit = {}) => {
+  const answerTo = async (url: string, init: RequestInit = {}) => {
     const call = `${init.method ?? 'GET'} ${url.slice(url.indexOf('/api') + '/api'.length)}`
     sent.push(typeof init.body === 'string' ? `${call} ${init.body}` : call)
     const given = answers[call] ?? []
-    const answer = typeof given === 'function' ? (given as () => Answer)() : given
-    return Promise.resolve(answer instanceof Response ? answer : Response.json(answer))
+    const answer = typeof given === 'function' ? await (given as () => Answer | Promise<Answer>)() : given
+    return answer instanceof Response ? answer : Response.json(answer)
   }
   vi.stubGlobal('fetch', answerTo)
   storeAccountSession({ token: 'mine', expiresAt: 0, user: { sub: 'me', email: 'me@x.example', name: 'Me' } })

@@ -1,6 +1,12 @@
 import { describe, expect, it } from 'vitest'
 
-import { fileLinksToMentions, filePathFromHref, isAppLinkHref, transformExternalHref } from './links'
+import {
+  fileLinksToMentions,
+  filePathFromHref,
+  isAppLinkHref,
+  markdownLink,
+  transformExternalHref,
+} from './links'
 import { mentionLabel, type MentionLookups } from './mention-labels'
 import { mentionTokensToMarkdown, parseMentionHref } from './mention-links'
 import {
@@ -135,6 +141,14 @@ describe('links', () => {
     const markdown = mentionTokensToMarkdown('<<file:notes (a).txt>>')
     expect(markdown).toBe('[@notes (a).txt](file:notes%20%28a%29.txt)')
     expect(filePathFromHref('file:notes%20%28a%29.txt')).toBe('notes (a).txt')
+  })
+
+  it.each([
+    ['](https://elsewhere.example) [', String.raw`\](https://elsewhere.example) \[`],
+    [String.raw`\](https://elsewhere.example) [`, String.raw`\\\](https://elsewhere.example) \[`],
+    [String.raw`Ann\ `.trim(), String.raw`Ann\\`],
+  ])('lead where they say, also under the name %s', (name, text) => {
+    expect(markdownLink(name, 'mention:user:', 'u1')).toBe(`[${text}](mention:user:u1)`)
   })
 
   it('reads the path of a file link', () => {

@@ -50,11 +50,20 @@ it.each([
   expect(isNewerPolicy(held, record('t', { status: next, revision: nextRevision }))).toBe(isNewer)
 })
 
-it('reads what a status means', () => {
-  expect(policyStepStatus(record('t', { status: 'denied' }))).toBe('failed')
-  expect(policyStepStatus(undefined)).toBe('running')
-  expect(isPolicyLive(record('t', { status: 'new', kind: 'client_tool' }))).toBe(true)
-  expect(isPolicyLive(record('t', { status: 'new' }))).toBe(false)
+it.each([
+  ['waiting_approval', 'running', true, true],
+  ['waiting_client', 'running', true, true],
+  ['paused', 'running', true, true],
+  ['executing', 'running', true, true],
+  ['succeeded', 'completed', false, false],
+  ['completed', 'completed', false, false],
+  ['denied', 'failed', false, false],
+  ['failed', 'failed', false, false],
+  ['of a newer service', 'running', false, true],
+])('a call that is %s has a step that is %s; it is open: %s, in Chrome: %s', (status, step, ...isOpen) => {
+  const policies = [record('t', { status }), record('t', { status, kind: 'client_tool' })]
+  expect(policies.map(policyStepStatus)).toEqual([step, step])
+  expect(policies.map(isPolicyLive)).toEqual(isOpen)
 })
 
 describe('a record', () => {
