@@ -13,6 +13,7 @@ import type { Canvas } from '@/core/records'
 import { formatRelativeAge } from '@/core/time-text'
 import { Badge } from '@/ui/badge'
 import { CanvasIcon } from '@/ui/canvas-icon'
+import { LoadedList } from '@/ui/loaded-list'
 import { ActionsMenu, MenuItem } from '@/ui/menu'
 import { PageHeader } from '@/ui/page-header'
 import { pageContentClass, pagePaddingClass } from '@/ui/page-layout'
@@ -20,7 +21,6 @@ import { SearchInput } from '@/ui/search-input'
 import { Skeleton } from '@/ui/skeleton'
 import { EmptyList } from '@/ui/states'
 import { Tab, TabList, Tabs } from '@/ui/tabs'
-import { useToldFailure } from '@/ui/tell-failure'
 import { CANVAS_TABS, type CanvasTab, filterCanvases } from './canvas-list'
 import { useCanvasUpdate } from './use-canvas-update'
 
@@ -30,12 +30,11 @@ export function CanvasesPage() {
   const [tab, setTab] = useState<CanvasTab>('all')
   const [search, setSearch] = useState('')
   const isArchive = tab === 'archived'
-  const { data, isLoading, error } = useWorkspaceQuery({
+  const query = useWorkspaceQuery({
     queryKey: (company) => [...queryKeys.canvases.list(company), isArchive],
     queryFn: () => canvasesApi.list({ archived: isArchive }),
   })
-  useToldFailure("Couldn't load the canvases", !data && error)
-  const canvases = filterCanvases(data?.artifacts ?? [], { tab, search, user: dbUser })
+  const canvases = filterCanvases(query.data?.artifacts ?? [], { tab, search, user: dbUser })
   return (
     <div className={pagePaddingClass}>
       <div className={pageContentClass}>
@@ -60,27 +59,35 @@ export function CanvasesPage() {
             onValueChange={setSearch}
           />
         </div>
-        {isLoading ? (
-          <CardGrid>
-            {['first', 'second', 'third'].map((card) => (
-              <Skeleton key={card} className="h-36 rounded-xl" />
-            ))}
-          </CardGrid>
-        ) : canvases.length > 0 ? (
+        <LoadedList
+          query={query}
+          name="canvases"
+          items={canvases}
+          loading={
+            <CardGrid>
+              {['first', 'second', 'third'].map((card) => (
+                <Skeleton key={card} className="h-36 rounded-xl" />
+              ))}
+            </CardGrid>
+          }
+          empty={
+            isArchive ? (
+              <EmptyList icon={<AppWindow />} title="No archived canvases" />
+            ) : (
+              <EmptyList
+                icon={<AppWindow />}
+                title="No canvases yet"
+                description="Try asking an agent: “Build me a dashboard of my open HubSpot deals by stage” or “Make a form that files bugs in Linear.”"
+              />
+            )
+          }
+        >
           <CardGrid>
             {canvases.map((canvas) => (
               <CanvasCard key={canvas.id} canvas={canvas} />
             ))}
           </CardGrid>
-        ) : isArchive ? (
-          <EmptyList icon={<AppWindow />} title="No archived canvases" />
-        ) : (
-          <EmptyList
-            icon={<AppWindow />}
-            title="No canvases yet"
-            description="Try asking an agent: “Build me a dashboard of my open HubSpot deals by stage” or “Make a form that files bugs in Linear.”"
-          />
-        )}
+        </LoadedList>
       </div>
     </div>
   )

@@ -16,13 +16,13 @@ import { useStillHere } from '@/core/use-still-here'
 import { Button } from '@/ui/button'
 import { cn } from '@/ui/cn'
 import { ConfirmDialog } from '@/ui/confirm-dialog'
+import { LoadedList } from '@/ui/loaded-list'
 import { PageHeader } from '@/ui/page-header'
 import { pageContentClass, pagePaddingClass } from '@/ui/page-layout'
 import { SearchInput } from '@/ui/search-input'
 import { SettingsCard, SettingsSegmentedTabs, settingsTableClass } from '@/ui/settings-rows'
-import { ListSkeleton } from '@/ui/skeleton'
+import { Skeleton, TableSkeleton } from '@/ui/skeleton'
 import { EmptyList, EmptyState } from '@/ui/states'
-import { useToldFailure } from '@/ui/tell-failure'
 import { FlowListRow } from './list/flow-list-row'
 import { filterFlows, type FlowFilter, type ListedFlow, listFlow } from './list/listed-flow'
 import { useConnectedTriggers } from './steps/connected-apps'
@@ -46,8 +46,7 @@ function useListedFlows() {
     () => (list.data ?? []).map((flow) => listFlow(flow, schedules ?? [])),
     [list.data, schedules],
   )
-  useToldFailure("Couldn't load the flows", !list.data && list.error)
-  return { flows, isLoading: list.isLoading, companyId: list.companyId ?? '' }
+  return { flows, query: list, companyId: list.companyId ?? '' }
 }
 
 /** A new one takes the place of the one before. */
@@ -66,7 +65,7 @@ const RunToast = ({ flowId, runId }: { flowId: string; runId: string }) => (
 export function Flows() {
   const { activeWorkspace } = useAuth()
   const navigate = useNavigate()
-  const { flows, isLoading, companyId } = useListedFlows()
+  const { flows, query, companyId } = useListedFlows()
   const { data: apps } = useConnectedTriggers()
   const [filter, setFilter] = useState<FlowFilter>('all')
   const [search, setSearch] = useState('')
@@ -107,7 +106,25 @@ export function Flows() {
           description="Webhook and integration flows listen once turned on. Manual flows run when you start them; flows with an “On a schedule” trigger run on their own."
           actions={hasFlows && newFlowButton('New flow')}
         />
-        {hasFlows && (
+        <LoadedList
+          query={query}
+          name="flows"
+          items={flows}
+          loading={
+            <>
+              <Skeleton className="h-8" />
+              <TableSkeleton label="Loading flows" />
+            </>
+          }
+          empty={
+            <EmptyList
+              icon={<Workflow />}
+              title="No flows yet"
+              description="Create an automation flow with triggers, actions, loops and branches."
+              action={newFlowButton('Create flow')}
+            />
+          }
+        >
           <div className="flex flex-wrap items-center justify-between gap-3">
             <SettingsSegmentedTabs
               label="Flows"
@@ -126,61 +143,52 @@ export function Flows() {
               onValueChange={setSearch}
             />
           </div>
-        )}
-        {isLoading ? (
-          <FlowsListSkeleton />
-        ) : !hasFlows ? (
-          <EmptyList
-            icon={<Workflow />}
-            title="No flows yet"
-            description="Create an automation flow with triggers, actions, loops and branches."
-            action={newFlowButton('Create flow')}
-          />
-        ) : shown.length === 0 ? (
-          <EmptyState
-            icon={<Search />}
-            title="No matching flows"
-            action={
-              <Button
-                onClick={() => {
-                  setSearch('')
-                  setFilter('all')
-                }}
-              >
-                Clear filters
-              </Button>
-            }
-          />
-        ) : (
-          <SettingsCard className="overflow-x-auto">
-            <table aria-label="Flows" className={cn(settingsTableClass, 'min-w-0')}>
-              <thead>
-                <tr>
-                  <th>Flow</th>
-                  <th className="w-42 @max-3xl:w-35 @max-md:w-22">Status</th>
-                  <th className="w-34 @max-3xl:hidden">Recent runs</th>
-                  <th className="w-20 @max-3xl:hidden">Updated</th>
-                  <th className="w-29 @max-md:w-20">
-                    <span className="sr-only">Actions</span>
-                  </th>
-                </tr>
-              </thead>
-              <tbody>
-                {shown.map((listed) => (
-                  <FlowListRow
-                    key={listed.flow.id}
-                    listed={listed}
-                    companyId={companyId}
-                    apps={apps}
-                    isStarting={start.isPending && start.variables === listed.flow.id}
-                    onRun={() => start.mutate(listed.flow.id)}
-                    onDelete={() => setDeleted(listed)}
-                  />
-                ))}
-              </tbody>
-            </table>
-          </SettingsCard>
-        )}
+          {shown.length === 0 ? (
+            <EmptyState
+              icon={<Search />}
+              title="No matching flows"
+              action={
+                <Button
+                  onClick={() => {
+                    setSearch('')
+                    setFilter('all')
+                  }}
+                >
+                  Clear filters
+                </Button>
+              }
+            />
+          ) : (
+            <SettingsCard className="overflow-x-auto">
+              <table aria-label="Flows" className={cn(settingsTableClass, 'min-w-0')}>
+                <thead>
+                  <tr>
+                    <th>Flow</th>
+                    <th className="w-42 @max-3xl:w-35 @max-md:w-22">Status</th>
+                    <th className="w-34 @max-3xl:hidden">Recent runs</th>
+                    <th className="w-20 @max-3xl:hidden">Updated</th>
+                    <th className="w-29 @max-md:w-20">
+                      <span className="sr-only">Actions</span>
+                    </th>
+                  </tr>
+                </thead>
+                <tbody>
+                  {shown.map((listed) => (
+                    <FlowListRow
+                      key={listed.flow.id}
+                      listed={listed}
+                      companyId={companyId}
+                      apps={apps}
+                      isStarting={start.isPending && start.variables === listed.flow.id}
+                      onRun={() => start.mutate(listed.flow.id)}
+                      onDelete={() => setDeleted(listed)}
+                    />
+                  ))}
+                </tbody>
+              </table>
+            </SettingsCard>
+          )}
+        </LoadedList>
       </div>
       <ConfirmDialog
         open={deleted !== null}
@@ -203,9 +211,3 @@ export function Flows() {
     </div>
   )
 }
-
-const FlowsListSkeleton = () => (
-  <SettingsCard className="p-2">
-    <ListSkeleton label="Loading flows" rows={4} />
-  </SettingsCard>
-)

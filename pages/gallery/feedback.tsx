@@ -3,10 +3,13 @@ import { Badge, UnreadCount } from '@/ui/badge'
 import { Button } from '@/ui/button'
 import { ChangedElsewhereNote } from '@/ui/changed-elsewhere'
 import { Kbd } from '@/ui/kbd'
-import { ListSkeleton, Skeleton } from '@/ui/skeleton'
+import { LoadedList } from '@/ui/loaded-list'
+import { ListSkeleton, Skeleton, TableSkeleton } from '@/ui/skeleton'
 import { Spinner } from '@/ui/spinner'
 import { EmptyList, EmptyState, FailureLine, FailureNote, FailureState, LoadingNote } from '@/ui/states'
 import { Chapter, Specimen } from './specimen'
+
+const failToRead = async () => ({ data: undefined, error: new Error('Away') })
 
 export function Feedback() {
   return (
@@ -32,10 +35,29 @@ export function Feedback() {
         <Spinner label="Loading" />
         <Spinner className="size-6 text-primary" />
       </Specimen>
-      <Specimen name="Skeleton, ListSkeleton">
+      <Specimen name="LoadedList">
+        {[true, false].map((inline) => (
+          <div key={String(inline)} className="flex w-88 flex-col gap-3">
+            {(['pending', 'error', 'success'] as const).map((status) => (
+              <LoadedList
+                key={status}
+                inline={inline}
+                query={{ status, error: null, isFetching: false, refetch: failToRead }}
+                name="flows"
+                items={[]}
+                empty={inline ? 'No flows yet' : <EmptyList icon={<Workflow />} title="No flows yet" />}
+              />
+            ))}
+          </div>
+        ))}
+      </Specimen>
+      <Specimen name="Skeleton, ListSkeleton, TableSkeleton">
         <Skeleton className="h-9 w-40" />
         <div className="w-64">
           <ListSkeleton label="Loading channels" />
+        </div>
+        <div className="w-88">
+          <TableSkeleton label="Loading members" rows={2} />
         </div>
       </Specimen>
       <Specimen name="EmptyState, FailureState">

@@ -4,7 +4,6 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { schedulesApi } from '@/core/endpoints/schedules'
 import { queryClient } from '@/core/query/query-cache'
 import type { Schedule } from '@/core/records'
-import { Toaster } from '@/ui/toaster'
 import { loseProjects, showPage } from '@/workspace/testing'
 import { Schedules } from './schedules'
 
@@ -165,15 +164,8 @@ it('asks for a project first', async () => {
 
 it('says that a list which could not be read is not empty', async () => {
   list.mockRejectedValueOnce(new Error('The service is down'))
-  showPage(() => null, {
-    projects: [],
-    screen: (
-      <>
-        <Schedules />
-        <Toaster />
-      </>
-    ),
-  })
-  const told = await screen.findByText("Couldn't load the schedules")
-  expect(told.closest('li')!.textContent).toContain('The service is down')
+  showPage(() => null, { projects: [], screen: <Schedules /> })
+  const told = await screen.findByText("Couldn't load schedules")
+  expect(told.closest('[role=alert]')!.textContent).toContain('The service is down')
+  expect(screen.queryByText('No schedules yet')).toBeNull()
 })

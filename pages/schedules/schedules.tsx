@@ -14,13 +14,11 @@ import type { Schedule, ScheduleRun } from '@/core/records'
 import { Button } from '@/ui/button'
 import { cn } from '@/ui/cn'
 import { ConfirmDialog } from '@/ui/confirm-dialog'
+import { LoadedList } from '@/ui/loaded-list'
 import { PageHeader } from '@/ui/page-header'
 import { pageContentClass, pagePaddingClass } from '@/ui/page-layout'
 import { SettingsCard } from '@/ui/settings-rows'
-import { NothingListed } from '@/ui/sidebar-list'
-import { ListSkeleton } from '@/ui/skeleton'
 import { EmptyList, EmptyState, FailureNote } from '@/ui/states'
-import { useToldFailure } from '@/ui/tell-failure'
 import { Tooltip } from '@/ui/tooltip'
 import { ScheduleDialog, type ScheduleForm } from './schedule-dialog'
 import { scheduleColumnsClass, ScheduleRow } from './schedule-row'
@@ -75,13 +73,12 @@ function useScheduleChanges(companyId: string) {
 
 function WorkspaceSchedules({ companyId }: { companyId: string }) {
   const { projects, ...projectsQuery } = useProjects()
-  const { data, isLoading, error } = useWorkspaceQuery({
+  const query = useWorkspaceQuery({
     queryKey: queryKeys.schedules.all,
     queryFn: () => schedulesApi.list(),
     staleTime: 0,
   })
-  useToldFailure("Couldn't load the schedules", !data && error)
-  const schedules = data ?? []
+  const schedules = query.data ?? []
   /** Null for a new one. */
   const [edited, setEdited] = useState<Schedule | null>()
   const [deleted, setDeleted] = useState<Schedule | null>(null)
@@ -120,29 +117,30 @@ function WorkspaceSchedules({ companyId }: { companyId: string }) {
             }
           />
           {toggleFailure && <FailureNote>{toggleFailure}</FailureNote>}
-          {isLoading ? (
-            <SettingsCard className="p-2">
-              <ListSkeleton label="Loading schedules" rows={4} />
-            </SettingsCard>
-          ) : schedules.length === 0 ? (
-            <EmptyList
-              icon={<CalendarClock />}
-              title="No schedules yet"
-              description={
-                hasProjects ? (
-                  'Schedules run a prompt for you at set times, like a briefing every weekday at 9.'
-                ) : (
-                  <NothingListed
-                    name="projects"
-                    none="Schedules run inside a project. Create a project first, then come back here."
+          <LoadedList
+            query={query}
+            name="schedules"
+            items={schedules}
+            empty={
+              <EmptyList
+                icon={<CalendarClock />}
+                title="No schedules yet"
+                description={
+                  <LoadedList
+                    inline
                     query={projectsQuery}
+                    name="projects"
+                    items={projects}
+                    empty="Schedules run inside a project. Create a project first, then come back here."
                     className="p-0 text-base text-muted-foreground"
-                  />
-                )
-              }
-              action={hasProjects && newButton}
-            />
-          ) : (
+                  >
+                    Schedules run a prompt for you at set times, like a briefing every weekday at 9.
+                  </LoadedList>
+                }
+                action={hasProjects && newButton}
+              />
+            }
+          >
             <SettingsCard className="overflow-hidden">
               <div
                 aria-hidden
@@ -174,7 +172,7 @@ function WorkspaceSchedules({ companyId }: { companyId: string }) {
                 ))}
               </ul>
             </SettingsCard>
-          )}
+          </LoadedList>
         </div>
       </div>
       {selected && shownSchedule && (

@@ -3,13 +3,11 @@ import { cleanup, screen } from '@testing-library/react'
 import { afterEach, expect, test, vi } from 'vitest'
 import { CanvasActivityDialog } from '@/canvas/canvas-activity-dialog'
 import { NewMessagePopover } from '@/conversations/new-message-popover'
-import { PermissionsProvider } from '@/core/permissions'
 import { queryClient } from '@/core/query/query-cache'
 import { SubFlowConfigPanel } from '@/flows/panels/sub-flow-config-panel'
 import { FlowRunHistory } from '@/flows/runs/flow-run-history'
 import { ScheduleRunList } from '@/schedules/schedule-run-list'
 import { MemoryGroupDetailsDialog } from '@/settings/memory/memory-group-details-dialog'
-import { Skills } from '@/skills/skills'
 import { Toaster } from '@/ui/toaster'
 import { ThemeModeProvider } from '@/core/theme/theme-mode'
 import { gatewayPage, loseProjects, showPage } from '@/workspace/testing'
@@ -53,15 +51,6 @@ test.each([
     /^No projects yet/,
     "Couldn't load the projects",
     () => <MemoryGroupDetailsDialog group={group} onEdit={ignore} onClose={ignore} />,
-  ],
-  [
-    'No custom skills yet. Create one or fork a built-in.',
-    "Couldn't load your skills",
-    () => (
-      <PermissionsProvider>
-        <Skills />
-      </PermissionsProvider>
-    ),
   ],
 ])('beside "%s" stands that the list could not be read', async (none, told, list) => {
   vi.stubGlobal('fetch', async () => gatewayPage())

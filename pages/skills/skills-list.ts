@@ -17,13 +17,13 @@ export async function listSkillsWithFallback(): Promise<WorkspaceSkillList> {
 /** The built-in skills must not replace a list that was read before, nor count as one that is fresh. */
 async function readSkills(): Promise<WorkspaceSkillList> {
   const list = await listSkillsWithFallback()
-  if (list === bundledSkillsCatalog) throw new Error('The skills could not be read.')
+  if (list === bundledSkillsCatalog) throw new Error('The built-in ones are there all the same.')
   return list
 }
 
 /** The built-in skills until the workspace's list has arrived. */
 export function useWorkspaceSkillList({ enabled = true } = {}) {
-  const { data, isFetching, error } = useWorkspaceQuery({
+  const { data, ...query } = useWorkspaceQuery({
     queryKey: queryKeys.skills.list,
     queryFn: readSkills,
     enabled,
@@ -31,8 +31,11 @@ export function useWorkspaceSkillList({ enabled = true } = {}) {
     initialData: bundledSkillsCatalog,
     initialDataUpdatedAt: 0,
   })
-  const skills = data?.items ?? bundledSkillsCatalog.items
-  return { skills, isFetching, isUnread: error !== null && skills === bundledSkillsCatalog.items }
+  const unread = query.error ? 'error' : 'pending'
+  return {
+    skills: data?.items ?? bundledSkillsCatalog.items,
+    query: { ...query, status: query.dataUpdatedAt > 0 ? query.status : unread } as const,
+  }
 }
 
 export const useWorkspaceSkills = (options?: { enabled?: boolean }): readonly WorkspaceSkill[] =>

@@ -83,7 +83,10 @@ it('keeps the skills of the workspace when they can’t be read again', async ()
   await vi.waitFor(() => expect(value().skills).toHaveLength(1))
   answer = refuse(400, {})
   await act(() => queryClient.invalidateQueries())
-  expect(value()).toMatchObject({ skills: [{ slug: 'custom/notes' }], isFetching: false })
+  expect(value()).toMatchObject({
+    skills: [{ slug: 'custom/notes' }],
+    query: { status: 'success', isFetching: false },
+  })
   unmount()
   vi.unstubAllGlobals()
 })

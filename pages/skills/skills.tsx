@@ -7,12 +7,13 @@ import type { WorkspaceSkill } from '@/core/records'
 import { formatSkillCategory, formatSkillName, skillDetailPath, skillEditPath } from '@/core/skill-paths'
 import { Button } from '@/ui/button'
 import { cn } from '@/ui/cn'
+import { LoadedList } from '@/ui/loaded-list'
 import { ActionsMenu, MenuItem } from '@/ui/menu'
 import { PageHeader } from '@/ui/page-header'
 import { pageContentClass, pagePaddingClass } from '@/ui/page-layout'
 import { SearchInput } from '@/ui/search-input'
 import { SettingsCard, settingsLinkRowClass, settingsTableClass } from '@/ui/settings-rows'
-import { useToldFailure } from '@/ui/tell-failure'
+import { TableSkeleton } from '@/ui/skeleton'
 import { CreateSkillDialog, DeleteSkillDialog, ForkSkillDialog } from './skill-dialogs'
 import { findSkills, isBuiltInSkill } from './skill-library'
 import { useWorkspaceSkillList } from './skills-list'
@@ -22,8 +23,7 @@ export function Skills() {
   const { canAny } = usePermissions()
   const canManage = canAny('isOrgMember', 'isSuperAdmin')
   const navigate = useNavigate()
-  const { skills, isFetching, isUnread } = useWorkspaceSkillList()
-  useToldFailure("Couldn't load your skills", isUnread)
+  const { skills, query } = useWorkspaceSkillList()
   const [search, setSearch] = useState('')
   const [isCreating, setIsCreating] = useState(false)
   const [forked, setForked] = useState<WorkspaceSkill | null>(null)
@@ -47,7 +47,7 @@ export function Skills() {
           description={
             <>
               Agent skills available in this workspace. Click a row to open the skill.
-              {isFetching && skills.length > 0 && <span className="block">Refreshing skills…</span>}
+              {query.isFetching && <> Refreshing skills…</>}
             </>
           }
           actions={
@@ -66,20 +66,35 @@ export function Skills() {
             </>
           }
         />
-        <Section title="Your skills" skills={custom}>
-          {custom.length > 0
-            ? table(custom)
-            : isSearching
-              ? 'No custom skills match your search.'
-              : 'No custom skills yet. Create one or fork a built-in.'}
+        <Section title="Your skills" count={query.status === 'success' && custom.length}>
+          <LoadedList
+            query={query}
+            name="your skills"
+            items={custom}
+            loading={<TableSkeleton label="Loading skills" rows={12} />}
+            empty={
+              <NoSkills>
+                {isSearching
+                  ? 'No custom skills match your search.'
+                  : 'No custom skills yet. Create one or fork a built-in.'}
+              </NoSkills>
+            }
+          >
+            {table(custom)}
+          </LoadedList>
         </Section>
-        <Section title="Built-in skills" skills={builtIn}>
-          {builtIn.length > 0
-            ? table(builtIn)
-            : isSearching
-              ? 'No built-in skills match your search.'
-              : 'No built-in skills available.'}
-        </Section>
+        {/* Their place follows from how many skills the workspace has. */}
+        {query.status !== 'pending' && (
+          <Section title="Built-in skills" count={builtIn.length}>
+            {builtIn.length > 0 ? (
+              table(builtIn)
+            ) : (
+              <NoSkills>
+                {isSearching ? 'No built-in skills match your search.' : 'No built-in skills available.'}
+              </NoSkills>
+            )}
+          </Section>
+        )}
       </div>
       <CreateSkillDialog open={isCreating} onOpenChange={setIsCreating} existingSkills={skills} />
       <ForkSkillDialog skill={forked} onClose={() => setForked(null)} existingSkills={skills} />
@@ -90,24 +105,23 @@ export function Skills() {
 
 interface SectionProps {
   title: string
-  skills: readonly WorkspaceSkill[]
+  /** None while nobody knows it. */
+  count: number | false
   children: ReactNode
 }
 
-const Section = ({ title, skills, children }: SectionProps) => (
+const Section = ({ title, count, children }: SectionProps) => (
   <section className="flex flex-col gap-2">
     <header className="flex items-baseline gap-2">
       <h2 className="text-sm font-semibold">{title}</h2>
-      <span className="text-sm text-muted-foreground">{countText(skills.length, 'skill')}</span>
+      {count !== false && <span className="text-sm text-muted-foreground">{countText(count, 'skill')}</span>}
     </header>
-    <SettingsCard className="@container overflow-x-auto">
-      {typeof children === 'string' ? (
-        <p className="px-4 py-8 text-center text-muted-foreground">{children}</p>
-      ) : (
-        children
-      )}
-    </SettingsCard>
+    {children}
   </section>
+)
+
+const NoSkills = ({ children }: { children: string }) => (
+  <SettingsCard className="px-4 py-8 text-center text-muted-foreground">{children}</SettingsCard>
 )
 
 interface SkillsTableProps {
@@ -122,62 +136,64 @@ interface SkillsTableProps {
 const factClass = '@max-[40rem]:hidden'
 
 const SkillsTable = ({ skills, canManage, onFork, onEdit, onDelete }: SkillsTableProps) => (
-  <table className={cn(settingsTableClass, 'min-w-0')}>
-    <thead>
-      <tr>
-        <th className="@min-[26rem]:w-44">Name</th>
-        <th className={cn(factClass, 'w-28')}>Category</th>
-        <th className="w-52 max-xl:hidden">Slug</th>
-        <th className={cn(factClass, 'w-20')}>Version</th>
-        <th className="@max-[26rem]:hidden">Description</th>
-        {canManage && <th className="w-20 text-right">Actions</th>}
-      </tr>
-    </thead>
-    <tbody>
-      {skills.map((skill) => {
-        const { slug, name, category, version, description } = skill
-        return (
-          <tr key={slug} className={settingsLinkRowClass}>
-            <td>
-              {/* Its area covers the whole row. */}
-              <Link
-                to={skillDetailPath(slug)}
-                className="block truncate font-medium after:absolute after:inset-0 focus-visible:outline-none focus-visible:after:outline-2 focus-visible:after:-outline-offset-2 focus-visible:after:outline-ring"
-              >
-                {formatSkillName(name)}
-              </Link>
-            </td>
-            <td className={cn(factClass, 'truncate text-muted-foreground')}>
-              {category ? formatSkillCategory(category) : '—'}
-            </td>
-            <td className="truncate font-mono text-xs text-muted-foreground max-xl:hidden">{slug}</td>
-            <td className={cn(factClass, 'text-muted-foreground')}>{version ? `v${version}` : '—'}</td>
-            <td className="@max-[26rem]:hidden">
-              <p className="line-clamp-2 text-sm text-muted-foreground">{description || '—'}</p>
-            </td>
-            {canManage && (
-              <td className="text-right">
-                <ActionsMenu label="Skill actions" className="relative z-1">
-                  {isBuiltInSkill(skill) ? (
-                    <MenuItem icon={<GitFork />} onSelect={() => onFork(skill)}>
-                      Fork
-                    </MenuItem>
-                  ) : (
-                    <>
-                      <MenuItem icon={<Pencil />} onSelect={() => onEdit(skill)}>
-                        Edit
-                      </MenuItem>
-                      <MenuItem danger icon={<Trash2 />} onSelect={() => onDelete(skill)}>
-                        Delete
-                      </MenuItem>
-                    </>
-                  )}
-                </ActionsMenu>
+  <SettingsCard className="@container overflow-x-auto">
+    <table className={cn(settingsTableClass, 'min-w-0')}>
+      <thead>
+        <tr>
+          <th className="@min-[26rem]:w-44">Name</th>
+          <th className={cn(factClass, 'w-28')}>Category</th>
+          <th className="w-52 max-xl:hidden">Slug</th>
+          <th className={cn(factClass, 'w-20')}>Version</th>
+          <th className="@max-[26rem]:hidden">Description</th>
+          {canManage && <th className="w-20 text-right">Actions</th>}
+        </tr>
+      </thead>
+      <tbody>
+        {skills.map((skill) => {
+          const { slug, name, category, version, description } = skill
+          return (
+            <tr key={slug} className={settingsLinkRowClass}>
+              <td>
+                {/* Its area covers the whole row. */}
+                <Link
+                  to={skillDetailPath(slug)}
+                  className="block truncate font-medium after:absolute after:inset-0 focus-visible:outline-none focus-visible:after:outline-2 focus-visible:after:-outline-offset-2 focus-visible:after:outline-ring"
+                >
+                  {formatSkillName(name)}
+                </Link>
               </td>
-            )}
-          </tr>
-        )
-      })}
-    </tbody>
-  </table>
+              <td className={cn(factClass, 'truncate text-muted-foreground')}>
+                {category ? formatSkillCategory(category) : '—'}
+              </td>
+              <td className="truncate font-mono text-xs text-muted-foreground max-xl:hidden">{slug}</td>
+              <td className={cn(factClass, 'text-muted-foreground')}>{version ? `v${version}` : '—'}</td>
+              <td className="@max-[26rem]:hidden">
+                <p className="line-clamp-2 text-sm text-muted-foreground">{description || '—'}</p>
+              </td>
+              {canManage && (
+                <td className="text-right">
+                  <ActionsMenu label="Skill actions" className="relative z-1">
+                    {isBuiltInSkill(skill) ? (
+                      <MenuItem icon={<GitFork />} onSelect={() => onFork(skill)}>
+                        Fork
+                      </MenuItem>
+                    ) : (
+                      <>
+                        <MenuItem icon={<Pencil />} onSelect={() => onEdit(skill)}>
+                          Edit
+                        </MenuItem>
+                        <MenuItem danger icon={<Trash2 />} onSelect={() => onDelete(skill)}>
+                          Delete
+                        </MenuItem>
+                      </>
+                    )}
+                  </ActionsMenu>
+                </td>
+              )}
+            </tr>
+          )
+        })}
+      </tbody>
+    </table>
+  </SettingsCard>
 )

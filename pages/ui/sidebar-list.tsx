@@ -1,8 +1,6 @@
 /** What stands between and below the rows of a sidebar's lists. */
 import { ChevronDown } from 'lucide-react'
 import type { ReactNode } from 'react'
-import type { QueryResult } from '@/core/query/use-cached-query'
-import { Button } from './button'
 import { cn } from './cn'
 import { rowMark, useRowButton } from './row-list'
 
@@ -37,30 +35,4 @@ export const SidebarDivider = () => <div aria-hidden className="my-2 h-px shrink
 
 export function SidebarNote({ className, children }: { className?: string; children: ReactNode }) {
   return <p className={cn('px-2 py-1 text-sm text-faint-foreground', className)}>{children}</p>
-}
-
-export interface NothingListedProps {
-  /** What the list would hold: "channels". */
-  name: string
-  /** Said when there are none: "No channels yet". */
-  none: string | null
-  /** The read that gives the list. */
-  query: Pick<QueryResult<unknown>, 'isError' | 'isFetching' | 'isPending' | 'refetch'>
-  className?: string
-}
-
-/** In the place of a list that shows nothing: it is on its way, couldn't be read, or there is nothing. */
-export function NothingListed({ name, none, query, className }: NothingListedProps) {
-  const { isPending, isError, isFetching, refetch } = query
-  if (isError && !isFetching)
-    return (
-      <div role="alert" className="flex items-center justify-between gap-2 pr-1">
-        <SidebarNote className={className}>Couldn't load {name}</SidebarNote>
-        <Button variant="ghost" size="sm" onClick={() => void refetch()}>
-          Try again
-        </Button>
-      </div>
-    )
-  const note = isPending || isError ? `Loading ${name}…` : none
-  return note && <SidebarNote className={className}>{note}</SidebarNote>
 }

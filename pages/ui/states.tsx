@@ -43,15 +43,22 @@ interface FailureStateProps {
   /** Why, and what helps. */
   description?: ReactNode
   onRetry?: () => void
+  isRetrying?: boolean
 }
 
-export function FailureState({ onRetry, ...props }: FailureStateProps) {
+export function FailureState({ onRetry, isRetrying, ...props }: FailureStateProps) {
   return (
     <State
       {...props}
       role="alert"
       icon={<CircleAlert />}
-      action={onRetry && <Button onClick={onRetry}>Try again</Button>}
+      action={
+        onRetry && (
+          <Button busy={isRetrying} onClick={onRetry}>
+            Try again
+          </Button>
+        )
+      }
     />
   )
 }

@@ -1,8 +1,8 @@
 import type { QueryResult } from '@/core/query/use-cached-query'
 import type { Project } from '@/core/records'
 import { projectVisual } from '@/workspace/project-visual'
+import { LoadedList } from '@/ui/loaded-list'
 import { Select, SelectItem } from '@/ui/select'
-import { NothingListed } from '@/ui/sidebar-list'
 import { Spinner } from '@/ui/spinner'
 import { Tooltip } from '@/ui/tooltip'
 
@@ -32,34 +32,34 @@ export function ProjectPicker({ projects, query, selected, isDisabled, onChoose 
       </span>
     )
   }
-  if (projects.length === 0)
-    return (
-      <NothingListed
-        name="projects"
-        none="Create a project to get started"
-        query={query}
-        className="text-muted-foreground"
-      />
-    )
   return (
-    <Tooltip label="Project new agents are started in" side="top">
-      <span className="flex min-w-0">
-        <Select
-          variant="ghost"
-          label="Project"
-          placeholder="Select project"
-          value={selected?.id}
-          onValueChange={onChoose}
-          disabled={isDisabled}
-          className="max-w-56 rounded-full"
-        >
-          {projects.map((project) => (
-            <SelectItem key={project.id} value={project.id} icon={<ProjectIcon project={project} />}>
-              {project.name}
-            </SelectItem>
-          ))}
-        </Select>
-      </span>
-    </Tooltip>
+    <LoadedList
+      inline
+      items={projects}
+      name="projects"
+      empty="Create a project to get started"
+      query={query}
+      className="text-muted-foreground"
+    >
+      <Tooltip label="Project new agents are started in" side="top">
+        <span className="flex min-w-0">
+          <Select
+            variant="ghost"
+            label="Project"
+            placeholder="Select project"
+            value={selected?.id}
+            onValueChange={onChoose}
+            disabled={isDisabled}
+            className="max-w-56 rounded-full"
+          >
+            {projects.map((project) => (
+              <SelectItem key={project.id} value={project.id} icon={<ProjectIcon project={project} />}>
+                {project.name}
+              </SelectItem>
+            ))}
+          </Select>
+        </span>
+      </Tooltip>
+    </LoadedList>
   )
 }

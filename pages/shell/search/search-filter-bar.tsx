@@ -5,8 +5,8 @@ import { projectVisual } from '@/workspace/project-visual'
 import { Button } from '@/ui/button'
 import { cn } from '@/ui/cn'
 import { IconButton } from '@/ui/icon-button'
+import { LoadedList } from '@/ui/loaded-list'
 import { Popover } from '@/ui/popover'
-import { NothingListed } from '@/ui/sidebar-list'
 import { keepEnter } from './keep-enter'
 import { isFiltered, NO_FILTERS, type ResultKind, type SearchFilters } from './search-filters'
 
@@ -100,29 +100,35 @@ function MoreFilters({ filters, onChange }: Pick<SearchFilterBarProps, 'filters'
         )}
       </h2>
       <h3 className="mt-2 mb-1 text-xs font-medium text-muted-foreground">Search in project</h3>
-      {projects.length === 0 && (
-        <NothingListed name="projects" none="No projects available." query={query} className="px-0" />
-      )}
-      <div className="-mx-1 flex max-h-64 flex-col gap-px overflow-y-auto">
-        {projects.map((project) => {
-          const { id, name } = project
-          const { Icon, hueClass } = projectVisual(project)
-          const isChosen = id === filters.projectId
-          return (
-            <button
-              key={id}
-              type="button"
-              aria-pressed={isChosen}
-              onClick={() => onChange({ ...filters, projectId: id, projectName: name })}
-              className="flex min-h-7 shrink-0 items-center gap-2 rounded-md px-2 text-left hover:bg-hover focus-visible:-outline-offset-2 aria-pressed:bg-selected"
-            >
-              <Icon className={hueClass} />
-              <span className="min-w-0 flex-1 truncate">{name}</span>
-              {isChosen && <Check className="text-primary" />}
-            </button>
-          )
-        })}
-      </div>
+      <LoadedList
+        inline
+        name="projects"
+        items={projects}
+        empty="No projects available."
+        query={query}
+        className="px-0"
+      >
+        <div className="-mx-1 flex max-h-64 flex-col gap-px overflow-y-auto">
+          {projects.map((project) => {
+            const { id, name } = project
+            const { Icon, hueClass } = projectVisual(project)
+            const isChosen = id === filters.projectId
+            return (
+              <button
+                key={id}
+                type="button"
+                aria-pressed={isChosen}
+                onClick={() => onChange({ ...filters, projectId: id, projectName: name })}
+                className="flex min-h-7 shrink-0 items-center gap-2 rounded-md px-2 text-left hover:bg-hover focus-visible:-outline-offset-2 aria-pressed:bg-selected"
+              >
+                <Icon className={hueClass} />
+                <span className="min-w-0 flex-1 truncate">{name}</span>
+                {isChosen && <Check className="text-primary" />}
+              </button>
+            )
+          })}
+        </div>
+      </LoadedList>
     </>
   )
 }

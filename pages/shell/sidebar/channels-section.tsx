@@ -29,7 +29,7 @@ export function ChannelsSection() {
       items={topics.filter(({ id }) => !pinnedThreadIds.has(id))}
       query={query}
       name="channels"
-      none={newTopic ? null : 'No channels yet'}
+      empty={newTopic ? null : 'No channels yet'}
       activeId={topicId}
       lead={
         newTopic && (

@@ -37,7 +37,7 @@ export function DirectMessagesSection() {
       items={dms}
       query={query}
       name="messages"
-      none="No direct messages yet"
+      empty="No direct messages yet"
       activeId={dmId}
     >
       {(dm) => (

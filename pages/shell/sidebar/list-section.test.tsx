@@ -9,29 +9,21 @@ import { ListSection, SWITCHES_AT_FIRST } from './list-section'
 afterEach(cleanup)
 
 const query = {
-  isPending: false,
-  isError: false,
+  status: 'success',
+  error: null,
   isFetching: false,
   refetch: async () => ({ data: undefined, error: null }),
-}
+} as const
 
-function Section({
-  ids,
-  ...state
-}: {
-  ids: string
-  isPending?: boolean
-  isError?: boolean
-  isFetching?: boolean
-}) {
+function Section({ ids }: { ids: string }) {
   return (
     <ListSection
       title="Channels"
       switches={useState(SWITCHES_AT_FIRST)}
       items={ids.split('').map((id) => ({ id }))}
-      query={{ ...query, ...state }}
+      query={query}
       name="channels"
-      none="No channels yet"
+      empty="No channels yet"
       activeId="f"
     >
       {({ id }) => <li>{id}</li>}
@@ -54,14 +46,4 @@ test('beyond the fifth row only what is open or unread shows, until all are aske
   expect(rows()).toBe('abcdef')
   fireEvent.click(screen.getByRole('button', { name: 'Show more' }))
   expect(rows()).toBe('abcdefgh')
-})
-
-test.each([
-  ['is empty', {}, 'No channels yet'],
-  ['is loading', { isPending: true }, 'Loading channels…'],
-  ['could not be read', { isError: true }, "Couldn't load channels"],
-  ['is read once more', { isError: true, isFetching: true }, 'Loading channels…'],
-])('a section whose list %s says so', (_case, state, text) => {
-  show(<Section ids="" {...state} />)
-  expect(screen.getByText(text)).toBeTruthy()
 })

@@ -1,7 +1,8 @@
 import type { ReactNode } from 'react'
+import { LoadedList, type LoadedListProps } from '@/ui/loaded-list'
 import { MovingRows } from '@/ui/moving-rows'
 import { RowList } from '@/ui/row-list'
-import { NothingListed, type NothingListedProps, ShowMoreToggle } from '@/ui/sidebar-list'
+import { ShowMoreToggle } from '@/ui/sidebar-list'
 import { useUnreadAmong } from '@/workspace/lists/unread'
 import { SidebarSection, type SidebarSectionProps } from './sidebar-section'
 
@@ -16,7 +17,7 @@ export interface SectionSwitches {
 export const SWITCHES_AT_FIRST: SectionSwitches = { open: true, showAll: false }
 
 interface ListSectionProps<Item>
-  extends Pick<SidebarSectionProps, 'title' | 'action'>, Omit<NothingListedProps, 'className'> {
+  extends Pick<SidebarSectionProps, 'title' | 'action'>, Pick<LoadedListProps, 'query' | 'name' | 'empty'> {
   /** As `useState` answers them. */
   switches: readonly [SectionSwitches, (switches: SectionSwitches) => void]
   items: readonly Item[]
@@ -35,7 +36,7 @@ export function ListSection<Item extends { id: string }>({
   items,
   query,
   name,
-  none,
+  empty,
   activeId,
   lead,
   children,
@@ -45,29 +46,24 @@ export function ListSection<Item extends { id: string }>({
   const isShown = ({ id }: Item, index: number) =>
     showAll || index < PREVIEW_COUNT || id === activeId || unreadIds.has(id)
 
-  const rows = () => {
-    if (items.length > 0)
-      return (
-        <RowList aria-label={`All ${name}`} className="flex flex-col gap-px">
-          <MovingRows items={items.filter(isShown)}>{children}</MovingRows>
-          {items.length > PREVIEW_COUNT && (
-            <ShowMoreToggle expanded={showAll} onToggle={() => setShowAll(!showAll)} className="gap-4 pl-4" />
-          )}
-        </RowList>
-      )
-    return <NothingListed name={name} none={none} query={query} />
-  }
   return (
     <SidebarSection
       title={title}
       action={action}
       open={open}
       onToggle={() => setSwitches({ open: !open, showAll })}
-      isLoading={query.isPending}
+      isLoading={query.status === 'pending'}
       showsAll={showAll}
     >
       {lead}
-      {rows()}
+      <LoadedList inline query={query} name={name} items={items} empty={empty}>
+        <RowList aria-label={`All ${name}`} className="flex flex-col gap-px">
+          <MovingRows items={items.filter(isShown)}>{children}</MovingRows>
+          {items.length > PREVIEW_COUNT && (
+            <ShowMoreToggle expanded={showAll} onToggle={() => setShowAll(!showAll)} className="gap-4 pl-4" />
+          )}
+        </RowList>
+      </LoadedList>
     </SidebarSection>
   )
 }

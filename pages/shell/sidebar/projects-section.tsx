@@ -29,7 +29,7 @@ export function ProjectsSection() {
       items={ordered}
       query={query}
       name="projects"
-      none="No projects yet"
+      empty="No projects yet"
       activeId={openProjectId}
     >
       {(project) => (
