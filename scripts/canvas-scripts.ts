@@ -45,6 +45,8 @@ async function bundleLibrary(name: string) {
     ...shared,
     input: ENTRY,
     external: others.filter((one) => !modules.includes(one)),
+    // Chromium compiles a text with tagged templates anew each time. The other build of these shapes has none.
+    resolve: { alias: { 'victory-vendor/d3-shape': resolve('node_modules/victory-vendor/lib/d3-shape.js') } },
     plugins: [{ name: 'entry', load: (id) => (id === ENTRY ? entry : null), resolveId: keepEntry }],
     output: { format: 'cjs', minify: true, codeSplitting: false },
   })

@@ -6,13 +6,13 @@ import type { CanvasBootRecord, CanvasTheme } from '../protocol/canvas-protocol'
 import { startEditMode } from './edit-mode'
 import { connectToHost } from './host-link'
 import { createJsxDevRuntime } from './jsx-dev-runtime'
-import { type CanvasLibrary, createRequire, runScript } from './modules'
+import { createRequire, runScript } from './modules'
 import { guardNavigation } from './navigation-guard'
 import { createCanvasApi } from './canvas-api'
 
 interface CanvasProgram {
   boot: CanvasBootRecord
-  libraries: Record<string, CanvasLibrary>
+  libraries: Record<string, string>
   script: string
   styles: string
 }

@@ -67,14 +67,9 @@ const baseStyles = (typeface: string): string => `
 body { margin: 0; color: var(--foreground); font: 13.5px/20px var(--font-sans); -webkit-font-smoothing: antialiased }
 `
 
-/**
- * The program's text. Libraries stand in functions, which the engine reads when they are called; the canvas's script
- * stands in a text, so that a mistake in it is told as the canvas's own.
- */
+/** The program's text. What runs in it stands there as texts of their own. */
 export function renderCanvasDocument({ boot, runtime, script, styles }: CanvasDocument): string {
-  const libraries = Object.entries(runtime.libraries).map(
-    ([name, text]) => `${JSON.stringify(name)}: (module, exports, require) => {${text}\n}`,
-  )
-  const rest = JSON.stringify({ boot, script, styles: baseStyles(runtime.typeface) + styles })
-  return `{${runtime.runtime}\ncanvasFrame.start({ ...${rest}, libraries: { ${libraries.join(', ')} } })}`
+  const { libraries, typeface } = runtime
+  const program = JSON.stringify({ boot, libraries, script, styles: baseStyles(typeface) + styles })
+  return `{${runtime.runtime}\ncanvasFrame.start(${program})}`
 }
