@@ -8,19 +8,17 @@ import { projectsApi } from '@/core/endpoints/projects'
 import { messageOf } from '@/core/message-of'
 import { projectThreadPath } from '@/core/paths'
 import { putEntry } from '@/core/query/list-changes'
+import { useCachedMutation } from '@/core/query/use-cached-mutation'
 import type { Project } from '@/core/records'
 import { NEW_THREAD_ID } from '@/core/threads'
 import { useStillHere } from '@/core/use-still-here'
 import { AccessField } from '@/ui/access-field'
 import { groupAccessOption, userAccessOption } from '@/ui/access-options'
 import { MemberAvatar } from '@/ui/avatar'
-import { Button } from '@/ui/button'
 import { ChosenChip } from '@/ui/chosen-chip'
 import { cn } from '@/ui/cn'
-import { Dialog } from '@/ui/dialog'
+import { FormDialog } from '@/ui/form-dialog'
 import { Input } from '@/ui/input'
-import { FailureNote } from '@/ui/states'
-import { tellFailure } from '@/ui/tell-failure'
 import { changeProjects } from '@/workspace/lists/cached-lists'
 import { setSelectedProjectId } from '@/workspace/project-view'
 import { PROJECT_COLORS, PROJECT_ICONS } from '@/workspace/project-visual'
@@ -45,8 +43,6 @@ export function NewProjectDialog({ onClose }: { onClose: () => void }) {
   const [icon, setIcon] = useState<string | undefined>(() => anyKeyOf(PROJECT_ICONS))
   const [isListOpen, setIsListOpen] = useState(false)
   const accessId = useId()
-  const [isCreating, setIsCreating] = useState(false)
-  const [error, setError] = useState<string | null>(null)
   /** Once the project exists, another try only adds its members. */
   const created = useRef<Project>(undefined)
   const stillHere = useStillHere()
@@ -70,30 +66,23 @@ export function NewProjectDialog({ onClose }: { onClose: () => void }) {
     })
   }
 
-  const submit = async () => {
-    if (!name.trim() || isCreating) return
-    const isStillHere = stillHere()
-    setIsCreating(true)
-    setError(null)
-    try {
+  const { isPending, failure, mutate } = useCachedMutation({
+    mutationFn: async () => {
+      const isStillHere = stillHere()
       created.current ??= await create()
       const { id, onboarding_thread_id } = created.current
-      await addMembers(id)
-      if (!isStillHere()) return // Who has closed the dialog is busy elsewhere.
+      await addMembers(id).catch((reason: unknown) => {
+        throw new Error(`The project is made, but its members could not be added. ${messageOf(reason, '')}`)
+      })
+      if (isStillHere()) {
+        setSelectedProjectId(id)
+        void navigate(projectThreadPath(id, onboarding_thread_id || NEW_THREAD_ID))
+      }
       onClose()
-      setSelectedProjectId(id)
-      void navigate(projectThreadPath(id, onboarding_thread_id || NEW_THREAD_ID))
-    } catch (failure) {
-      console.error('[Dashboard] Failed to create project:', failure)
-      if (!isStillHere())
-        tellFailure(
-          created.current ? "Couldn't add the members to the new project" : "Couldn't create the project",
-          failure,
-        )
-      setError(messageOf(failure, 'Failed to create project'))
-      setIsCreating(false)
-    }
-  }
+    },
+    onError: (error) => console.error('[Dashboard] Failed to create project:', error),
+    unexplained: 'Failed to create project',
+  })
 
   const optionsOf = ({ users, groups }: Pick<typeof directory, 'users' | 'groups'>) => ({
     users: users
@@ -116,24 +105,16 @@ export function NewProjectDialog({ onClose }: { onClose: () => void }) {
   const Icon = projectIconOf(icon)?.Icon ?? Folder
 
   return (
-    <Dialog
-      open
-      onOpenChange={onClose}
+    <FormDialog
       title="New project"
       description={<span className="sr-only">Set up a shared workspace and decide who has access.</span>}
-      footer={
-        <>
-          <Button onClick={onClose}>Cancel</Button>
-          <Button
-            variant="primary"
-            busy={isCreating}
-            disabled={name.trim() === ''}
-            onClick={() => void submit()}
-          >
-            {isCreating ? 'Creating...' : 'Create project'}
-          </Button>
-        </>
-      }
+      submitLabel="Create project"
+      busyLabel="Creating..."
+      isBusy={isPending}
+      canSubmit={name.trim() !== ''}
+      error={failure}
+      onSubmit={mutate}
+      onClose={onClose}
     >
       <div className="flex flex-col gap-5">
         <div className="flex items-center gap-3">
@@ -152,18 +133,14 @@ export function NewProjectDialog({ onClose }: { onClose: () => void }) {
               placeholder="Project name"
               value={name}
               onChange={({ target }) => change({ name: target.value })}
-              onKeyDown={({ key, nativeEvent }) => {
-                if (key === 'Enter' && !nativeEvent.isComposing) void submit()
-              }}
             />
           </div>
         </div>
-        {error && <FailureNote>{error}</FailureNote>}
         <Row label="Color">
-          <ProjectColorPicker value={color} onChange={setColor} disabled={isCreating} />
+          <ProjectColorPicker value={color} onChange={setColor} disabled={isPending} />
         </Row>
         <Row label="Icon">
-          <ProjectIconPicker value={icon} onChange={setIcon} color={colorEntry} disabled={isCreating} />
+          <ProjectIconPicker value={icon} onChange={setIcon} color={colorEntry} disabled={isPending} />
         </Row>
         <Row label="Access">
           <AccessField
@@ -199,7 +176,7 @@ export function NewProjectDialog({ onClose }: { onClose: () => void }) {
           />
         </Row>
       </div>
-    </Dialog>
+    </FormDialog>
   )
 }
 

@@ -147,7 +147,8 @@ test('a fork opens at once in its project, before the backend lists it', async (
 })
 
 /** With a way to other pages. */
-const showTraveller = () => showPage(() => ({ ...useShellActions('P'), go: useNavigate() }), lists)
+const showTraveller = () =>
+  showPage(() => ({ ...useShellActions('P'), go: useNavigate() }), { ...lists, screen: dialogs })
 
 test('a fork is made once, and takes nobody away who has gone on meanwhile', async () => {
   let answer!: (fork: { id: string; thread: AgentThread }) => void
@@ -205,37 +206,21 @@ test.each(['create', 'get'] as const)(
   },
 )
 
-test('a project that is made after its dialog was closed takes nobody away from their page', async () => {
+test('a project that is being made can’t be cancelled any more, and takes nobody from the page they went to', async () => {
   let answer = (_project: Project) => {}
   vi.spyOn(projectsApi, 'create').mockReturnValue(new Promise((resolve) => (answer = resolve)))
-  const members = vi.spyOn(projectsApi, 'updateMembers').mockResolvedValue(null as never)
-  const { actions, path } = showActions('/topics/c')
+  vi.spyOn(projectsApi, 'updateMembers').mockResolvedValue(null as never)
+  const { value: actions, path } = showTraveller()
   act(() => actions().openCreateProjectModal())
   type('Project name', 'Garden')
   await press('Create project')
   await press('Cancel')
+  fireEvent.keyDown(screen.getByRole('dialog'), { key: 'Escape' })
+  expect(screen.getByRole('dialog')).toBeTruthy()
+  act(() => void actions().go('/topics/c'))
   await act(async () => answer({ id: 'N', name: 'Garden' } as Project))
-  await waitFor(() => expect(members).toHaveBeenCalled())
+  await waitFor(() => expect(screen.queryByRole('dialog')).toBeNull())
   expect(path()).toBe('/topics/c')
-})
-
-test('who has closed the dialog still hears that the project has come without its members', async () => {
-  let answer = (_project: Project) => {}
-  vi.spyOn(projectsApi, 'create').mockReturnValue(new Promise((resolve) => (answer = resolve)))
-  vi.spyOn(projectsApi, 'updateMembers').mockRejectedValue(new Error('Not allowed'))
-  const tell = vi.spyOn(toast, 'error')
-  const { actions } = showActions()
-  act(() => actions().openCreateProjectModal())
-  type('Project name', 'Garden')
-  await press('Create project')
-  await press('Cancel')
-  await act(async () => answer({ id: 'N', name: 'Garden' } as Project))
-  await waitFor(() =>
-    expect(tell).toHaveBeenCalledWith(
-      "Couldn't add the members to the new project",
-      expect.objectContaining({ description: 'Not allowed' }),
-    ),
-  )
 })
 
 test('a project whose members could not be added is not made twice', async () => {
@@ -251,7 +236,7 @@ test('a project whose members could not be added is not made twice', async () =>
   fireEvent.click(screen.getByRole('combobox', { name: 'Access' }))
   fireEvent.click(await screen.findByRole('option', { name: /Leads/ }))
   await press('Create project')
-  await screen.findByText('Try again later')
+  await screen.findByText(/could not be added. Try again later/)
   await press('Create project')
   expect(path()).toBe('/p/N/new')
   const meta = { color: expect.any(String), icon: expect.any(String) }
