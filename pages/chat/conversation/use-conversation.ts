@@ -3,7 +3,7 @@ import { chatCacheKey } from '@/core/chat-snapshots'
 import type { OrgUser } from '@/core/records'
 import type { ChatEngine } from '../engine/chat-engine'
 import type { ChatEngineOptions, WorkerId } from '../engine/engine-contract'
-import { loadThreadHistory } from '../engine/thread-history'
+import { loadThreadHistory, takePageAhead } from '../engine/thread-history'
 import { useConversationUser } from './conversation-user'
 import { useConversationEngine } from './use-chat-engine'
 
@@ -71,6 +71,7 @@ export function useConversation(options: ConversationOptions): OpenConversation 
       loadKey: `${companyId}/${cacheName}`,
       cacheKey: chatCacheKey({ userId: dbUser?.id, companyId, threadKey: cacheName }),
       fetch: (page) => loadThreadHistory({ threadId: threadId!, projectId, isTopic, page }),
+      takeAhead: () => takePageAhead({ threadId: threadId!, projectId, isTopic }),
       resolveUserId,
     },
     toolCallProjectId: projectId,

@@ -179,11 +179,13 @@ export class ConversationHistory {
       else this.empty()
       core.set({ isLoadingHistory: !held, isHistoryCurrent: false, historyError: null })
     })
-    if (!held)
-      void loadChatSnapshot<Snapshot>(cacheKey).then((stored) => {
-        if (stored && isShown() && core.state.isLoadingHistory && core.messages.length === 0)
-          this.show(stored)
-      })
+    const { messages } = core
+    const showEarlier = (earlier: Snapshot | undefined) => {
+      if (earlier && isShown() && !core.state.isHistoryCurrent && core.messages === messages)
+        this.show(earlier)
+    }
+    void core.options.history.takeAhead?.()?.then((page) => showEarlier(page && this.snapshotOf(page)))
+    if (!held) void loadChatSnapshot<Snapshot>(cacheKey).then(showEarlier)
     await this.untilJoined()
     if (!isShown()) return
     try {
@@ -202,6 +204,11 @@ export class ConversationHistory {
     } finally {
       if (isShown()) core.set({ isLoadingHistory: false, isHistoryCurrent: true })
     }
+  }
+
+  private snapshotOf({ rawMessages, toolCalls, ...page }: HistoryPage): Snapshot {
+    const rows = mergeToolCallSnapshots(this.parse(rawMessages), toolCalls)
+    return { ...page, messages: cacheableMessages(seedTracesFromToolDetails(rows)), savedAt: Date.now() }
   }
 
   private untilJoined(): Promise<void> {
@@ -281,11 +288,11 @@ export class ConversationHistory {
     }
   }
 
-  private parse(rawMessages: readonly RawHistoryMessage[], idPrefix: string): ChatMessage[] {
+  private parse(rawMessages: readonly RawHistoryMessage[], before = ''): ChatMessage[] {
     const { core } = this
     return parseHistoryMessages(rawMessages, {
       ...core.worker,
-      idPrefix,
+      idPrefix: `history-${core.options.workerId}${before && `-before-${before}`}`,
       resolveUserId: core.options.history.resolveUserId,
     })
   }
@@ -323,7 +330,7 @@ export class ConversationHistory {
     if (askedAt < this.readAt) return
     const mode = hasLocalEcho(core.messages) ? 'reconcile' : wanted
     this.readAt = askedAt
-    const stored = restoreStreamingSnapshots(this.parse(rawMessages, `history-${core.options.workerId}`))
+    const stored = restoreStreamingSnapshots(this.parse(rawMessages))
     const loaded = this.withLaterEvents(stored, askedAt)
     const keepsOlder = hasMore && this.olderFrom !== undefined && overlapsList(loaded, core.messages)
     const known = new Set(core.messages.map(({ id }) => id))
@@ -384,7 +391,7 @@ export class ConversationHistory {
 
   readonly loadOlderMessages = async (): Promise<void> => {
     const { core, olderFrom } = this
-    const { history, workerId } = core.options
+    const { history } = core.options
     if (!history.enabled || typeof olderFrom !== 'string' || core.state.isLoadingOlderMessages) return
     const isShown = this.stillShown()
     const isAwaited = () => isShown() && olderFrom === this.olderFrom
@@ -392,9 +399,7 @@ export class ConversationHistory {
     try {
       const page = await this.readOlder(olderFrom, isAwaited)
       if (!isAwaited()) return
-      const older = seedTracesFromToolDetails(
-        this.parse(page.rawMessages, `history-${workerId}-before-${olderFrom}`),
-      )
+      const older = seedTracesFromToolDetails(this.parse(page.rawMessages, olderFrom))
       core.batch(() => {
         core.setMessages((messages) => prependOlderPage(messages, older))
         // A backend that stays where it is has no more.

@@ -1,46 +1,51 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { messagesApi } from '@/core/endpoints/messages'
-import { loadThreadHistory, prefetchThreadHistory } from './thread-history'
-import { PlayedBackend } from './testing'
+import { wait } from '@/core/wait'
+import { ChatEngine } from './chat-engine'
+import { engineOptions, PlayedBackend } from './testing'
+import { loadThreadHistory, prefetchThreadHistory, takePageAhead } from './thread-history'
 
 const backend = new PlayedBackend()
 const conversation = { threadId: 'T', isTopic: true }
-let stored: string[]
+let words = ''
 
 beforeEach(() => {
   backend.connect()
-  stored = ['Hello']
-  vi.spyOn(messagesApi, 'listTopic').mockImplementation(async () => ({
-    messages: stored.map((content) => ({ role: 'user', content })),
-  }))
   vi.spyOn(messagesApi, 'listThreadToolCalls').mockResolvedValue([])
+  vi.spyOn(messagesApi, 'listTopic').mockImplementation(async () => {
+    const messages = [{ id: crypto.randomUUID(), role: 'user', content: words }]
+    await wait(50)
+    return { messages }
+  })
 })
 afterEach(() => {
   backend.lose()
   vi.restoreAllMocks()
 })
 
-const texts = async () => (await loadThreadHistory(conversation)).rawMessages.map(({ content }) => content)
-
-test('what was read ahead is read once', async () => {
+test('what was read ahead, once, shows until it has been read again', async () => {
+  words = 'Old'
   prefetchThreadHistory(conversation)
   prefetchThreadHistory(conversation)
-  expect(await texts()).toEqual(['Hello'])
-  expect(messagesApi.listTopic).toHaveBeenCalledTimes(1)
-})
-
-test.each([
-  ['somebody has written since', () => backend.tell({ type: 'thread_activity', thread_key: 'T' })],
-  [
-    'the connection was lost since',
-    () => {
-      backend.lose()
-      backend.connect()
-    },
-  ],
-])('it is read again when %s', async (_case, happen) => {
-  prefetchThreadHistory(conversation)
-  stored = ['Hello', 'News']
-  happen()
-  expect(await texts()).toEqual(['Hello', 'News'])
+  // Nobody tells a page of it that doesn't show the conversation.
+  words = 'Corrected'
+  const engine = new ChatEngine(
+    engineOptions(backend, {
+      history: {
+        ...engineOptions(backend).history,
+        fetch: (page) => loadThreadHistory({ ...conversation, page }),
+        takeAhead: () => takePageAhead(conversation),
+      },
+    }),
+  )
+  const shown = new Set<string>()
+  engine.subscribe(() => {
+    const { messages, isHistoryCurrent } = engine.getSnapshot()
+    for (const { message } of messages) shown.add(`${message} ${isHistoryCurrent}`)
+  })
+  engine.start()
+  await expect.poll(() => engine.getSnapshot().isHistoryCurrent).toBe(true)
+  engine.end()
+  expect([...shown]).toEqual(['Old false', 'Corrected false', 'Corrected true'])
+  expect(messagesApi.listTopic).toHaveBeenCalledTimes(2)
 })

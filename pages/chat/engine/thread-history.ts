@@ -1,9 +1,7 @@
 /** Reads the stored messages of a conversation, also ahead, while somebody is about to open it. */
+import { authState } from '@/core/accounts/auth-state'
 import { isAbortError } from '@/core/api/errors'
-import { atomRegistry } from '@/core/atom-registry'
 import { type HistoryQuery, messagesApi } from '@/core/endpoints/messages'
-import { socketRegistry, socketStatus } from '@/core/realtime/realtime-socket'
-import type { RealtimeListener } from '@/core/realtime/socket-registry'
 import { toolCallPoliciesOf } from './message/policy'
 import type { HistoryPage, RawHistoryMessage } from './rows/stored-message'
 import { toHistoryPage } from './rows/history-rows'
@@ -23,15 +21,14 @@ interface HistoryRequest extends ConversationRef {
   skipToolCalls?: boolean
 }
 
-interface PageAhead {
-  page: Promise<HistoryPage>
-  forget: () => void
-}
+/** Nothing where it has failed: the page of the conversation reads it again and tells what is wrong. */
+type PageAhead = Promise<HistoryPage | undefined>
 
 const readAhead = new Map<string, PageAhead>()
 
+/** Nobody sees what was read for another account. */
 const keyOf = ({ threadId, projectId, isTopic }: ConversationRef): string =>
-  [isTopic ? 'topic' : 'thread', projectId ?? '', threadId].join(':')
+  [authState.getState().dataEpoch, isTopic ? 'topic' : 'thread', projectId ?? '', threadId].join(':')
 
 async function readMessages({ threadId, projectId, isTopic, page }: HistoryRequest): Promise<HistoryPage> {
   if (isTopic) return toHistoryPage(await messagesApi.listTopic(threadId, page))
@@ -73,51 +70,30 @@ async function attachRunningPlan(threadId: string, rows: RawHistoryMessage[]): P
   }
 }
 
-async function readPage(request: HistoryRequest): Promise<HistoryPage> {
+export async function loadThreadHistory(request: HistoryRequest): Promise<HistoryPage> {
   const [history, toolCalls] = await Promise.all([readMessages(request), readToolCalls(request)])
   if (!request.isTopic && !request.skipToolCalls && !request.page?.before)
     await attachRunningPlan(request.threadId, history.rawMessages)
   return { ...history, toolCalls: [...history.toolCalls, ...toolCalls] }
 }
 
-/** Something may have happened there: the workspace tells of a message, or could tell nothing for a while. */
-function followNews({ threadId, projectId }: ConversationRef, onNews: () => void): () => void {
-  const listener: RealtimeListener = (_text, { thread_key, thread_id }) => {
-    if (thread_key === threadId || thread_id === threadId) onNews()
-  }
-  const ends = [
-    atomRegistry.subscribe(socketStatus, onNews),
-    ...(projectId ? ['', projectId] : ['']).map((key) => socketRegistry.subscribe('company', key, listener)),
-  ]
-  return () => {
-    for (const end of ends) end()
-  }
-}
-
 export function prefetchThreadHistory(conversation: ConversationRef): void {
   const key = keyOf(conversation)
   if (readAhead.has(key)) return
-  const forget = () => {
-    clearTimeout(timer)
-    unfollow()
-    if (readAhead.get(key) === entry) readAhead.delete(key)
-  }
-  const unfollow = followNews(conversation, forget)
-  const timer = setTimeout(forget, FRESH_MS)
-  const entry = { page: readPage({ ...conversation, page: FIRST_PAGE }), forget }
-  readAhead.set(key, entry)
-  entry.page.catch((error: unknown) => {
-    forget()
-    // The page of the conversation reads it again and tells what is wrong.
+  const page: PageAhead = loadThreadHistory({ ...conversation, page: FIRST_PAGE }).catch((error: unknown) => {
     if (!isAbortError(error)) console.warn('[chat] The history could not be read ahead:', error)
+    return undefined
   })
+  readAhead.set(key, page)
+  setTimeout(() => {
+    if (readAhead.get(key) === page) readAhead.delete(key)
+  }, FRESH_MS)
 }
 
-/** A page that was read ahead is used once, while nothing has come since. */
-export async function loadThreadHistory(request: HistoryRequest): Promise<HistoryPage> {
-  const { page = FIRST_PAGE } = request
-  const isFirst = !page.before && page.limit === FIRST_PAGE.limit
-  const ahead = isFirst ? readAhead.get(keyOf(request)) : undefined
-  ahead?.forget()
-  return ahead?.page ?? readPage({ ...request, page })
+/** What was read ahead may show at once. It knows nothing of what has happened since, and is no answer of now. */
+export function takePageAhead(conversation: ConversationRef): PageAhead | undefined {
+  const key = keyOf(conversation)
+  const page = readAhead.get(key)
+  readAhead.delete(key)
+  return page
 }
