@@ -181,8 +181,9 @@ test('what was read without a connection, or on one that died unnoticed, is told
 })
 
 test('the unread summary doesn’t undo what came or was read while it was on its way', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
   let answer: (entries: Awaited<ReturnType<typeof unreadApi.summary>>) => void
-  vi.spyOn(unreadApi, 'summary').mockReturnValue(new Promise((resolve) => (answer = resolve)))
+  vi.spyOn(unreadApi, 'summary').mockImplementation(() => new Promise((resolve) => (answer = resolve)))
   const { value } = showPage(() => {
     useUnread()
     return useUnreadByKey()
@@ -206,4 +207,10 @@ test('the unread summary doesn’t undo what came or was read while it was on it
   ]
   await act(async () => answer(entries))
   expect(value()).toEqual({ new: 1, known: 2, 'read and new': 1 })
+  // Whether the two of them hold the one that came can't be told: it is asked again.
+  await act(() => vi.advanceTimersByTimeAsync(1000))
+  await act(async () => answer([entry('known', 3)]))
+  expect(value()).toEqual({ known: 3 })
+  await act(() => vi.advanceTimersByTimeAsync(60_000))
+  expect(unreadApi.summary).toHaveBeenCalledTimes(2)
 })

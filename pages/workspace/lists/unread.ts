@@ -60,7 +60,11 @@ export function clearUnread(threadKey: string, lastReadAt = new Date().toISOStri
   lastReads.set(threadKey, lastReadAt)
 }
 
-export async function loadUnread(isWanted: () => boolean): Promise<void> {
+/**
+ * Nobody can tell whether a summary counts what has come since it was asked for. Then it is asked for again after the
+ * pause, which grows where something comes all the time.
+ */
+export async function loadUnread(isWanted: () => boolean, pause = 1000): Promise<void> {
   countedMeanwhile.clear()
   readMeanwhile.clear()
   try {
@@ -68,6 +72,8 @@ export async function loadUnread(isWanted: () => boolean): Promise<void> {
     if (!isWanted()) return
     const news = entries.filter(({ thread_key }) => !readMeanwhile.has(thread_key))
     const unread = new Map(news.map(({ thread_key, unread_count }) => [thread_key, unread_count]))
+    if ([...countedMeanwhile.keys()].some((key) => unread.get(key)))
+      setTimeout(() => isWanted() && void loadUnread(isWanted, 2 * pause), pause)
     for (const [key, count] of countedMeanwhile) unread.set(key, Math.max(count, unread.get(key) ?? 0))
     counts.replaceAll([...unread].filter(([, count]) => count > 0))
     lastReads.replaceAll([
