@@ -33,6 +33,17 @@ const Version = ({ title, text }: { title: string; text: string | null }) => (
   </figure>
 )
 
+/** Texts under their titles, beside each other where there is room. */
+export const Versions = ({ of }: { of: readonly { title: string; text: string | null }[] }) => (
+  <div className="@container">
+    <div className="grid gap-3 @md:grid-cols-2">
+      {of.map((version) => (
+        <Version key={version.title} {...version} />
+      ))}
+    </div>
+  </div>
+)
+
 const bringIntoSight = (question: HTMLElement | null) => question?.scrollIntoView({ block: 'nearest' })
 
 /** Two people have changed the same. Nothing is replaced before the user has seen both, and decides. */
@@ -46,7 +57,7 @@ export const ChangedElsewhereQuestion = ({
   <section
     ref={bringIntoSight}
     role="alert"
-    className={cn('@container flex flex-col gap-3 rounded-lg border bg-warning/10 p-3', className)}
+    className={cn('flex flex-col gap-3 rounded-lg border bg-warning/10 p-3', className)}
   >
     <p>Somebody else has changed {what} since you began. Yours isn’t saved yet.</p>
     {children}
@@ -62,10 +73,12 @@ export const ChangedElsewhereQuestion = ({
 /** For texts that fit on a note. */
 export const ChangedElsewhereNote = ({ mine, theirs, ...question }: ChangedElsewhereNoteProps) => (
   <ChangedElsewhereQuestion {...question}>
-    <div className="grid gap-3 @md:grid-cols-2">
-      <Version title="Yours" text={mine} />
-      <Version title="Saved by somebody else" text={theirs} />
-    </div>
+    <Versions
+      of={[
+        { title: 'Yours', text: mine },
+        { title: 'Saved by somebody else', text: theirs },
+      ]}
+    />
   </ChangedElsewhereQuestion>
 )
 

@@ -217,18 +217,45 @@ describe('a proposal', () => {
     expect(written().slice(1)).toEqual([answerWith('t'), answerWith('t')])
   })
 
-  it('of a skill that exists takes its place', async () => {
-    const { written } = playBackend({ [RESPOND]: DONE, 'POST /workspace-skills': refuse(409, {}) })
-    show(propose('skill', 'notes', '# Notes'))
-    fireEvent.click(await screen.findByRole('button', { name: 'Save skill' }))
+  const file = '---\nname: notes\ndescription: "How we \\"write\\""\n---\n\n# Notes\n'
+  const skill = { description: 'How we "write"', content: file }
+  it.each([
+    {
+      of: 'a skill',
+      payload: propose('skill', 'notes', '# Notes'),
+      button: 'Save skill',
+      writes: [
+        `POST /workspace-skills ${JSON.stringify({ name: 'notes', category: 'learned', ...skill })}`,
+        `PUT /workspace-skills/learned%2Fnotes ${JSON.stringify(skill)}`,
+      ],
+    },
+    {
+      of: 'instructions',
+      payload: propose('project_instructions', '', '# Notes', 'p'),
+      button: 'Update instructions',
+      writes: ['PUT /projects/p/instructions {"instructions":"# Notes"}'],
+    },
+  ])('of $of replaces what others have written once the user has seen it', async (kind) => {
+    const { payload, button, writes } = kind
+    let theirs = 'Of Ann'
+    const { written } = playBackend({
+      [RESPOND]: DONE,
+      'POST /workspace-skills': refuse(409, {}),
+      'GET /workspace-skills/learned%2Fnotes/files': () => ({
+        files: [{ path: 'SKILL.md', content: theirs }],
+      }),
+      'GET /projects/p/instructions': () => ({ instructions: theirs }),
+    })
+    show(payload)
+    for (const text of ['Of Ann', 'Of Ben']) {
+      theirs = text
+      fireEvent.click(await screen.findByRole('button', { name: button }))
+      await screen.findByText(text)
+    }
+    expect(written().filter((call) => call.startsWith('PUT'))).toEqual([])
+    fireEvent.click(await screen.findByRole('button', { name: button }))
     await screen.findByText('Answered.')
-    const file = '---\nname: notes\ndescription: "How we \\"write\\""\n---\n\n# Notes\n'
-    const changes = { description: 'How we "write"', content: file }
-    expect(written()).toEqual([
-      `POST /workspace-skills ${JSON.stringify({ name: 'notes', category: 'learned', ...changes })}`,
-      `PUT /workspace-skills/learned%2Fnotes ${JSON.stringify(changes)}`,
-      answerWith('Saved'),
-    ])
+    expect(written().slice(-1 - writes.length)).toEqual([...writes, answerWith('Saved')])
   })
 
   it('adds people and keeps everybody else, with their roles and groups', async () => {

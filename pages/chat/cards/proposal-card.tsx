@@ -7,6 +7,7 @@ import { useOrgUsers, useProjects, useTopics } from '@/core/data/shared-lists'
 import type { Project } from '@/core/records'
 import { isProjectReady } from '@/core/project-readiness'
 import { Button } from '@/ui/button'
+import { Versions } from '@/ui/changed-elsewhere'
 import { Field } from '@/ui/field'
 import { orgUserDisplayName } from '@/ui/members'
 import { Select, SelectItems } from '@/ui/select'
@@ -16,7 +17,7 @@ import { AskCardShell } from './ask-card-shell'
 import type { AgentProposal } from './ask-payloads'
 import { useDoneOnce } from './kept-answers'
 import { proposalCopy } from './proposal-copy'
-import { saveProposal } from './save-proposal'
+import { ReplacesText, saveProposal } from './save-proposal'
 import { usePolicyAnnouncement } from './use-policy-announcement'
 
 const isWorkable = (project: Project): boolean =>
@@ -52,13 +53,22 @@ export function ProposalCard({ policy, proposal }: ProposalCardProps) {
   }, [proposal, users, channelTitle])
   usePolicyAnnouncement(policy, `Waiting for your answer: ${copy.title}`)
 
+  /** What the user sees before it is replaced. */
+  const [replaced, setReplaced] = useState<ReplacesText>()
   const carryOut = useDoneOnce(policy.tool_call_id, () =>
-    saveProposal(isThread ? { ...proposal, projectId: projectId ?? '' } : proposal, activeWorkspaceId ?? ''),
+    saveProposal(
+      isThread ? { ...proposal, projectId: projectId ?? '' } : proposal,
+      activeWorkspaceId ?? '',
+      replaced?.theirs,
+    ),
   )
   const save = async () => {
     // The card itself goes with its answer.
     const path = shownPath()
-    const made = await carryOut()
+    const made = await carryOut().catch((failure: unknown) => {
+      if (failure instanceof ReplacesText) setReplaced(failure)
+      throw failure
+    })
     await answer(made?.id ?? 'Saved')
     if (made?.page && shownPath() === path) void navigate(made.page.path, { state: made.page.state })
   }
@@ -103,14 +113,25 @@ export function ProposalCard({ policy, proposal }: ProposalCardProps) {
           </Select>
         </Field>
       )}
-      <section
-        aria-label={copy.bodyLabel}
-        // oxlint-disable-next-line jsx-a11y/no-noninteractive-tabindex -- it scrolls
-        tabIndex={0}
-        className="mt-3 max-h-48 overflow-y-auto rounded-lg bg-surface-sunken px-3 py-2 text-sm wrap-anywhere whitespace-pre-wrap"
-      >
-        {copy.body}
-      </section>
+      {replaced ? (
+        <div className="mt-3">
+          <Versions
+            of={[
+              { title: copy.bodyLabel, text: replaced.mine },
+              { title: 'What is there now', text: replaced.theirs },
+            ]}
+          />
+        </div>
+      ) : (
+        <section
+          aria-label={copy.bodyLabel}
+          // oxlint-disable-next-line jsx-a11y/no-noninteractive-tabindex -- it scrolls
+          tabIndex={0}
+          className="mt-3 max-h-48 overflow-y-auto rounded-lg bg-surface-sunken px-3 py-2 text-sm wrap-anywhere whitespace-pre-wrap"
+        >
+          {copy.body}
+        </section>
+      )}
     </AskCardShell>
   )
 }

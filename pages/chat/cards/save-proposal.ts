@@ -7,6 +7,8 @@ import { topicsApi } from '@/core/endpoints/topics'
 import { projectThreadPath } from '@/core/paths'
 import { outdate } from '@/core/query/other-windows'
 import { queryKeys } from '@/core/query/query-keys'
+import { isChangedElsewhere } from '@/core/shared-edit'
+import { ROOT_FILE } from '@/skills/skill-files'
 import { listThread } from '@/workspace/lists/project-threads'
 import { sendFirstMessage } from '../engine/first-message'
 import type { AgentProposal } from './ask-payloads'
@@ -19,6 +21,23 @@ const LEARNED_SKILL_CATEGORY = 'learned'
  */
 const buildSkillMarkdown = (name: string, description: string, content: string): string =>
   `---\nname: ${name.replaceAll(/\s+/g, ' ')}\ndescription: ${JSON.stringify(description)}\n---\n\n${content}\n`
+
+/** A text of others stands where the proposed one would go. Nothing was saved: the user sees both, and decides. */
+export class ReplacesText extends Error {
+  override readonly name = 'ReplacesText'
+
+  constructor(
+    readonly mine: string,
+    readonly theirs: string,
+  ) {
+    super('Not saved yet: this would replace what is there now. Press again to do so.')
+  }
+}
+
+function checkReplaced(mine: string, theirs: string, seen: string | undefined): void {
+  if (isChangedElsewhere({ mine, madeFrom: ['', ...(seen === undefined ? [] : [seen])] }, theirs))
+    throw new ReplacesText(mine, theirs)
+}
 
 type Proposal<Kind extends AgentProposal['kind']> = Extract<AgentProposal, { kind: Kind }>
 
@@ -44,16 +63,23 @@ const withNewMembers = ({ users, groups }: ProjectMembers, userIds: readonly str
   }
 }
 
-/** A skill of this name is the older version of the same one. */
-async function saveSkill({ name, description, content: text }: Proposal<'skill'>): Promise<void> {
+/** A skill of this name is the older version of the same one. Answers its slug. */
+async function saveSkill(
+  { name, description, content: text }: Proposal<'skill'>,
+  seen: string | undefined,
+): Promise<string> {
   if (name.split(/[/\\]/).includes('..')) throw new Error('This name leads to another skill.')
   const content = buildSkillMarkdown(name, description, text)
+  const slug = `${LEARNED_SKILL_CATEGORY}/${name}`
   try {
     await workspaceSkillsApi.create({ name, category: LEARNED_SKILL_CATEGORY, description, content })
   } catch (error) {
     if (errorStatus(error) !== 409) throw error
-    await workspaceSkillsApi.update(`${LEARNED_SKILL_CATEGORY}/${name}`, { description, content })
+    const { files } = await workspaceSkillsApi.getFiles(slug)
+    checkReplaced(content, files.find(({ path }) => path === ROOT_FILE)?.content ?? '', seen)
+    await workspaceSkillsApi.update(slug, { description, content })
   }
+  return slug
 }
 
 interface Made {
@@ -62,8 +88,15 @@ interface Made {
   page?: { path: string; state: object }
 }
 
-/** Answers the thread or the channel that was made; nothing for the other kinds. */
-export async function saveProposal(proposal: AgentProposal, companyId: string): Promise<Made | undefined> {
+/**
+ * Answers the thread or the channel that was made; nothing for the other kinds. `seen` is the text of others that the
+ * user has agreed to replace.
+ */
+export async function saveProposal(
+  proposal: AgentProposal,
+  companyId: string,
+  seen?: string,
+): Promise<Made | undefined> {
   switch (proposal.kind) {
     case 'project_thread': {
       const { title, projectId, task } = proposal
@@ -102,13 +135,15 @@ export async function saveProposal(proposal: AgentProposal, companyId: string): 
     }
     case 'project_instructions': {
       const { projectId, content } = proposal
+      checkReplaced(content, (await projectsApi.getInstructions(projectId)).instructions, seen)
       await projectsApi.setInstructions(projectId, content)
       void outdate(queryKeys.projects.instructions(companyId, projectId))
       return undefined
     }
-    default:
-      await saveSkill(proposal)
-      void outdate(queryKeys.skills.list(companyId))
+    default: {
+      const slug = await saveSkill(proposal, seen)
+      void outdate(queryKeys.skills.list(companyId), queryKeys.skills.files(companyId, slug))
       return undefined
+    }
   }
 }
