@@ -62,13 +62,15 @@ test('a drawing of an agent calls nobody', async () => {
   expect(site.visits).toEqual(['/after'])
 })
 
-test('two versions of a file become one', async () => {
+test('two versions of a file become one, each time that it is contested', async () => {
   const { page, panel, projectId } = await openThread('Ready.')
-  await page.getByRole('textbox', { name: 'Type your message' }).click()
-  await page.keyboard.insertText('Change the opening hours')
-  await page.keyboard.press('Enter')
-  await page.getByRole('button', { name: 'Review', exact: true }).click()
-
+  const contest = async () => {
+    await page.getByRole('textbox', { name: 'Type your message' }).click()
+    await page.keyboard.insertText('Change the opening hours')
+    await page.keyboard.press('Enter')
+    await page.getByRole('button', { name: 'Review', exact: true }).click()
+  }
+  await contest()
   await panel.getByRole('button', { name: 'Save result' }).waitFor()
   await panel.locator('.editor.modified .view-line').first().click()
   await page.keyboard.press('Control+Home')
@@ -82,6 +84,10 @@ test('two versions of a file become one', async () => {
     headers: { Authorization: `Bearer ${token}`, 'X-Orvel-Company-Id': companyId },
   })
   expect(await file.text()).toMatch(/^Merged by hand. # Opening hours\n/)
+
+  await contest()
+  await panel.getByRole('button', { name: 'Accept original' }).click()
+  await panel.waitFor({ state: 'detached' })
 })
 
 test('whoever writes in a file goes on there while an agent hands something over, which waits as a tab', async () => {

@@ -18,10 +18,14 @@ interface MergeConflictCardProps {
 export function MergeConflictCard({ conflicts, messageId }: MergeConflictCardProps) {
   const { projectId, sessionId, openFile } = useConversationPlace()
   const { resolvedKeys, openConflicts } = useFileConflictStore()
-  const open = useMemo(() => openConflictsOf(conflicts, resolvedKeys), [conflicts, resolvedKeys])
+  const open = useMemo(
+    () => openConflictsOf(messageId, conflicts, resolvedKeys),
+    [messageId, conflicts, resolvedKeys],
+  )
+  const keyOf = (conflict: FileConflict) => fileConflictKey(messageId, conflict)
 
   useChange(resolvedKeys, () => {
-    const settled = conflicts.find((conflict) => fileConflictKey(conflict) === resolvedKeys.at(-1))
+    const settled = conflicts.find((conflict) => keyOf(conflict) === resolvedKeys.at(-1))
     // Until the last one is settled, the panel stays with the others.
     if (settled && open.length === 0) openFile?.(settled.path, { contentChanged: true })
   })
@@ -43,7 +47,7 @@ export function MergeConflictCard({ conflicts, messageId }: MergeConflictCardPro
         </p>
         <p className="truncate text-sm text-muted-foreground">
           {open.map((conflict, place) => (
-            <Fragment key={fileConflictKey(conflict)}>
+            <Fragment key={keyOf(conflict)}>
               {place > 0 && ' · '}
               <button
                 type="button"
@@ -70,7 +74,7 @@ export function MergeConflictCard({ conflicts, messageId }: MergeConflictCardPro
         <MenuItem onSelect={review}>Review all in panel</MenuItem>
         <MenuSeparator />
         {open.map((conflict) => (
-          <MenuItem key={fileConflictKey(conflict)} onSelect={() => openFile?.(conflict.path)}>
+          <MenuItem key={keyOf(conflict)} onSelect={() => openFile?.(conflict.path)}>
             {conflict.path}
           </MenuItem>
         ))}

@@ -22,7 +22,7 @@ it('shows the open conflicts of a project in one tab, until the last is settled'
   store().markResolved(conflict('a'), 'My  Project')
   store().markResolved(conflict('a'), 'My  Project')
   expect(tabs()).toEqual(['conflict-batch:my_project: Merge conflicts (1)'])
-  expect(store()).toMatchObject({ resolvedKeys: ['a\0copy'], refreshNonce: 2 })
+  expect(store()).toMatchObject({ resolvedKeys: ['\0a\0copy'], refreshNonce: 2 })
 
   store().markResolved(conflict('a', 'other copy'), 'My  Project')
   expect(tabs()).toEqual([])

@@ -5,7 +5,7 @@
 import { type Artifact, ARTIFACT_TYPES } from '@/core/artifacts'
 import { createAtomStore } from '@/core/stores/atom-store'
 import type { FileConflict } from '../engine/message/chat-message'
-import { type ConflictPlace, fileConflictKey, openConflictsOf } from '../engine/message/file-conflicts'
+import { fileConflictKey, openConflictsOf } from '../engine/message/file-conflicts'
 import { artifactIdOf, ArtifactPanelStore } from './artifact-panel'
 
 const conflictBatchArtifactId = (projectId: string): string => artifactIdOf('conflict-batch', projectId)
@@ -44,14 +44,14 @@ function refreshConflictBatchArtifact(projectId: string, resolvedKey: string): v
   const { artifacts, currentArtifactId, setArtifact, autoRevealArtifact } = ArtifactPanelStore.getState()
   const shown = artifacts.get(conflictBatchArtifactId(projectId))
   if (!shown) return
-  const conflicts = ((shown.conflicts ?? []) as readonly FileConflict[]).filter(
-    (conflict) => fileConflictKey(conflict) !== resolvedKey,
-  )
+  const { conflictMessageId: messageId, conflictSessionId: sessionId } = shown
+  const conflicts = openConflictsOf(messageId, (shown.conflicts ?? []) as readonly FileConflict[], [
+    resolvedKey,
+  ])
   if (conflicts.length === 0) {
     closeBatch(projectId)
     return
   }
-  const { conflictMessageId: messageId, conflictSessionId: sessionId } = shown
   setArtifact(buildConflictBatchArtifact({ projectId, conflicts, messageId, sessionId }))
   if (currentArtifactId === shown.id) autoRevealArtifact(shown.id)
 }
@@ -62,14 +62,14 @@ interface FileConflictState {
   /** Rises with each of them, for the views that show project files. */
   refreshNonce: number
   openConflicts: (batch: ConflictBatch) => void
-  markResolved: (conflict: ConflictPlace, projectId: string) => void
+  markResolved: (conflict: FileConflict, projectId: string, messageId?: string) => void
 }
 
 export const useFileConflictStore = createAtomStore<FileConflictState>((set, get) => ({
   resolvedKeys: [],
   refreshNonce: 0,
   openConflicts: (batch) => {
-    const conflicts = openConflictsOf(batch.conflicts, get().resolvedKeys)
+    const conflicts = openConflictsOf(batch.messageId, batch.conflicts, get().resolvedKeys)
     if (conflicts.length === 0) {
       closeBatch(batch.projectId)
       return
@@ -79,8 +79,8 @@ export const useFileConflictStore = createAtomStore<FileConflictState>((set, get
     setArtifact(artifact, { fromUser: true })
     openArtifact(artifact.id)
   },
-  markResolved: (conflict, projectId) => {
-    const key = fileConflictKey(conflict)
+  markResolved: (conflict, projectId, messageId) => {
+    const key = fileConflictKey(messageId, conflict)
     set(({ resolvedKeys, refreshNonce }) => ({
       resolvedKeys: resolvedKeys.includes(key) ? resolvedKeys : [...resolvedKeys, key],
       refreshNonce: refreshNonce + 1,

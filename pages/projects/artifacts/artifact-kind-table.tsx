@@ -67,10 +67,10 @@ const viewOf =
 export const versionOf = ({ id, lastUpdateTime }: Artifact): string => `${id}|${lastUpdateTime}`
 
 /** The file's views load what it holds now, and the notice in the conversation is done with. */
-function settle(conflict: FileConflict, projectId: string) {
+function settle(conflict: FileConflict, projectId: string, messageId: string | undefined) {
   outdatePath(projectId, conflict.path)
   outdatePath(projectId, conflict.conflictPath)
-  useFileConflictStore.getState().markResolved(conflict, projectId)
+  useFileConflictStore.getState().markResolved(conflict, projectId, messageId)
 }
 
 const MARKDOWN: ArtifactKind = {
@@ -113,7 +113,7 @@ const ARTIFACT_KINDS: Readonly<Record<ArtifactType, ArtifactKind>> = {
         focusKey={artifact.conflictFocusKey}
         messageId={artifact.conflictMessageId}
         sessionId={artifact.conflictSessionId}
-        onResolved={(conflict) => settle(conflict, artifact.conflictProjectId)}
+        onResolved={(conflict) => settle(conflict, artifact.conflictProjectId, artifact.conflictMessageId)}
       />
     )),
   },

@@ -24,14 +24,15 @@ export function MergeConflictList({
 }: MergeConflictListProps) {
   // One may have been settled while the tab lay beside another conversation.
   const { resolvedKeys } = useFileConflictStore()
-  const conflicts = openConflictsOf(reported, resolvedKeys)
+  const conflicts = openConflictsOf(source.messageId, reported, resolvedKeys)
+  const keyOf = (conflict: FileConflict) => fileConflictKey(source.messageId, conflict)
   const [collapsed, setCollapsed] = useState<ReadonlySet<string>>(() => new Set())
   const focused = useRef<HTMLLIElement>(null)
   const list = useRef<HTMLUListElement>(null)
   const setExpanded = (key: string, isExpanded: boolean) =>
     setCollapsed((known) => {
       // One that has left the list comes back expanded.
-      const keys = new Set(conflicts.map(fileConflictKey).filter((other) => known.has(other)))
+      const keys = new Set(conflicts.map(keyOf).filter((other) => known.has(other)))
       if (isExpanded) keys.delete(key)
       else keys.add(key)
       return keys
@@ -65,7 +66,7 @@ export function MergeConflictList({
     <section aria-label="Merge conflicts" className="min-h-0 flex-1 overflow-y-auto">
       <ul ref={list} className="flex flex-col gap-3 p-3">
         {conflicts.map((conflict, place) => {
-          const key = fileConflictKey(conflict)
+          const key = keyOf(conflict)
           const isExpanded = !collapsed.has(key)
           const isFocused = key === focusKey
           return (

@@ -2,16 +2,23 @@
 import { isRecord, textValue } from '@/core/json-record'
 import type { FileConflict } from './chat-message'
 
-export type ConflictPlace = Pick<FileConflict, 'path' | 'conflictPath'>
+type ConflictPlace = Pick<FileConflict, 'path' | 'conflictPath'>
 
-export const fileConflictKey = ({ path, conflictPath }: ConflictPlace): string => `${path}\0${conflictPath}`
+/** The same file may be contested again, and another message tells of that. */
+export const fileConflictKey = (
+  messageId: string | undefined,
+  { path, conflictPath }: ConflictPlace,
+): string => [messageId, path, conflictPath].join('\0')
 
 /** Without those that were settled, here or elsewhere. */
 export const openConflictsOf = (
+  messageId: string | undefined,
   conflicts: readonly FileConflict[],
   resolvedKeys: readonly string[],
 ): FileConflict[] =>
-  conflicts.filter((conflict) => !conflict.resolution && !resolvedKeys.includes(fileConflictKey(conflict)))
+  conflicts.filter(
+    (conflict) => !conflict.resolution && !resolvedKeys.includes(fileConflictKey(messageId, conflict)),
+  )
 
 /** As the backend tells of them. One that lacks a path says nothing. */
 export const fileConflictsOf = (entries: unknown): FileConflict[] =>

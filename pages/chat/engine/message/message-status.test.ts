@@ -1,5 +1,6 @@
 import { describe, expect, it } from 'vitest'
 import type { ChatMessage, MessageStatus, ToolDetail } from './chat-message'
+import { fileConflictKey } from './file-conflicts'
 import {
   firstUnconfirmedLocalEchoIndex,
   isRunIdle,
@@ -89,8 +90,10 @@ it('keeps a new message waiting behind work, others that wait, and conflicts', (
   expect(statusForNewUserMessage([], { isProcessing: true })).toBe('queued')
   expect(statusForNewUserMessage([asked('q', 'queued')], { isProcessing })).toBe('queued')
   expect(statusForNewUserMessage([conflicted, asked('q')], { isProcessing })).toBe('queued')
-  const resolvedConflictKeys = ['a.md\0a (2).md']
+  const resolvedConflictKeys = [fileConflictKey('a', conflict)]
   expect(statusForNewUserMessage([conflicted], { isProcessing, resolvedConflictKeys })).toBe('processing')
+  const again = [conflicted, answer('b', { fileConflicts: [conflict] })]
+  expect(statusForNewUserMessage(again, { isProcessing, resolvedConflictKeys })).toBe('queued')
   expect(statusForNewUserMessage([conflicted, answer('b')], { isProcessing })).toBe('processing')
 })
 

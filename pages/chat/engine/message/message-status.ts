@@ -122,8 +122,10 @@ export const hasQueuedUserMessage = (messages: Messages): boolean => messages.so
 export const hasUnresolvedFileConflicts = (
   messages: Messages,
   resolvedKeys: readonly string[] = [],
-): boolean =>
-  openConflictsOf(messages.findLast(({ isUser }) => !isUser)?.fileConflicts ?? [], resolvedKeys).length > 0
+): boolean => {
+  const { id, fileConflicts = [] } = messages.findLast(({ isUser }) => !isUser) ?? {}
+  return openConflictsOf(id, fileConflicts, resolvedKeys).length > 0
+}
 
 /** A message waits while the agent works, behind others that wait, and until a conflict is reviewed. */
 export const statusForNewUserMessage = (
