@@ -1,6 +1,7 @@
 /** Writing a message in a real browser: caret, chips, clipboard and input methods are its doing. */
 import { expect, test } from 'vitest'
 import { talkTo } from '@practice/workspace/testing'
+import { mainThreadMeter } from '../bench/main-thread'
 import { sharedWebApp } from './kit/shared-web-app'
 
 const app = await sharedWebApp()
@@ -124,13 +125,25 @@ test('mentions are copied with the text, and stand as names elsewhere', async ()
   await expect.poll(() => sent().content).toBe(`${copied}${copied}<b>Big</b>\nnews`)
 })
 
-test('a pasted log lies in few enough pieces to be written on', async () => {
-  const { field, keys, paste, written } = await openThread()
+test('a pasted log lies in few enough pieces to be written on, and goes at once', async () => {
+  const { page, field, keys, paste, written } = await openThread()
   const log = Array.from({ length: 50_000 }, (_, n) => `Line ${n} of a log that somebody has pasted whole`)
   await paste(log.join('\n'))
   await keys.type('!')
   expect(await written()).toBe(`${log.join('\n')}!`)
   expect(await field.evaluate((element) => element.childNodes.length)).toBeLessThan(2100)
+
+  const workOf = await mainThreadMeter(page)
+  const takeAway = (key: string) =>
+    workOf(async () => {
+      await keys.press('Control+a')
+      await keys.press(key)
+    })
+  const cut = await takeAway('Control+x')
+  await keys.press('Control+z')
+  const deleted = await takeAway('Delete')
+  expect(await written()).toBe('')
+  expect(deleted).toBeLessThan(cut * 10)
 })
 
 test('a long text is written on like a short one', async () => {

@@ -121,6 +121,7 @@ export class ComposerField {
       this.#isComposing = true
       wakeLines(element)
       this.#history.begin()
+      this.#deleteSelected()
     })
     listen('compositionend', () => {
       this.#isComposing = false
@@ -128,7 +129,7 @@ export class ComposerField {
     })
     listen('copy', (event) => this.#copy(event))
     listen('cut', (event) => {
-      if (this.#copy(event)) this.#edit(null, () => this.#selection().deleteContents())
+      if (this.#copy(event)) this.#edit(null, () => this.#deleteSelected())
     })
     listen('paste', (event) => this.#paste(event))
     listen('dragstart', (event) => {
@@ -269,7 +270,21 @@ export class ComposerField {
     } else if (this.#isComposing) return
     else if (event.inputType === TYPING && event.data === ' ' && this.#takeSpaceOfChip())
       event.preventDefault()
-    else this.#history.begin()
+    else {
+      this.#history.begin()
+      if (!this.#deleteSelected() || !event.inputType.startsWith('delete')) return
+      event.preventDefault()
+      this.#finish(kindOfInput(event.inputType), true)
+      this.#showCaret()
+    }
+  }
+
+  /** The browser would take a time that grows with the square of the text. Answers whether anything was selected. */
+  #deleteSelected(): boolean {
+    const range = this.#selection()
+    if (range.collapsed) return false
+    range.deleteContents()
+    return true
   }
 
   /** Whoever types a space behind a new chip means the one that has come with it. */
