@@ -6,9 +6,9 @@ import { IntegrationLogo } from '@/integrations/integration-logo'
 import { useIntegrationLogos } from '@/integrations/use-integration-logos'
 import { Badge } from '@/ui/badge'
 import { cn } from '@/ui/cn'
+import { LoadedList } from '@/ui/loaded-list'
 import { Dialog } from '@/ui/dialog'
 import { EmptyState } from '@/ui/states'
-import { useToldFailure } from '@/ui/tell-failure'
 import { formatCallDuration, humanizeActionKey, isCompleted, summarizeActivityCalls } from './activity'
 
 interface CanvasActivityDialogProps {
@@ -20,9 +20,8 @@ interface CanvasActivityDialogProps {
 }
 
 export function CanvasActivityDialog({ open, onOpenChange, canvasId, canManage }: CanvasActivityDialogProps) {
-  const { data, isLoading, isError } = useCanvasActivity(canvasId, open, canManage)
-  useToldFailure("Couldn't load the activity", isError)
-  const calls = data?.calls ?? []
+  const query = useCanvasActivity(canvasId, open, canManage)
+  const calls = query.data?.calls ?? []
   return (
     <Dialog
       open={open}
@@ -37,22 +36,26 @@ export function CanvasActivityDialog({ open, onOpenChange, canvasId, canManage }
     >
       {calls.length > 0 && <ActivityStats calls={calls} />}
       <div className="min-h-40 flex-1 overflow-y-auto border-t">
-        {isLoading && <p className="p-6 text-center text-muted-foreground">Loading…</p>}
-        {!isLoading && calls.length === 0 && (
-          <EmptyState icon={<History />} title="No integration calls yet." />
-        )}
-        {splitIntoDays(calls, (call) => call.created_at).map(({ day, items }) => (
-          <section key={items[0]!.id}>
-            <h3 className="sticky top-0 bg-surface-raised px-5 pt-3 pb-1 text-xs font-medium text-muted-foreground">
-              {day}
-            </h3>
-            <ul className="divide-y px-5">
-              {items.map((call) => (
-                <ActivityCallRow key={call.id} {...call} />
-              ))}
-            </ul>
-          </section>
-        ))}
+        <LoadedList
+          query={query}
+          name="the activity"
+          items={calls}
+          loading={<p className="p-6 text-center text-muted-foreground">Loading…</p>}
+          empty={<EmptyState icon={<History />} title="No integration calls yet." />}
+        >
+          {splitIntoDays(calls, (call) => call.created_at).map(({ day, items }) => (
+            <section key={items[0]!.id}>
+              <h3 className="sticky top-0 bg-surface-raised px-5 pt-3 pb-1 text-xs font-medium text-muted-foreground">
+                {day}
+              </h3>
+              <ul className="divide-y px-5">
+                {items.map((call) => (
+                  <ActivityCallRow key={call.id} {...call} />
+                ))}
+              </ul>
+            </section>
+          ))}
+        </LoadedList>
       </div>
     </Dialog>
   )

@@ -40,7 +40,7 @@ export function NewMessagePopover({ children, onOpenChange, ...popover }: NewMes
 function NewMessagePicker({ onDone }: { onDone: () => void }) {
   const navigate = useNavigate()
   const { dbUser } = useAuth()
-  const { users, isLoading, isError } = useOrgUsers()
+  const { users, ...query } = useOrgUsers()
   const { mutate, isPending, error } = useCreateDM()
   const stillHere = useStillHere()
 
@@ -61,8 +61,7 @@ function NewMessagePicker({ onDone }: { onDone: () => void }) {
   return (
     <PeoplePicker
       users={users}
-      isLoading={isLoading}
-      isError={isError}
+      query={query}
       currentUserId={dbUser?.id}
       verb="Message"
       busy={isPending}

@@ -1,4 +1,5 @@
 import { CircleCheck, Workflow } from 'lucide-react'
+import { playRead } from '@/core/query/testing'
 import { Badge, UnreadCount } from '@/ui/badge'
 import { Button } from '@/ui/button'
 import { ChangedElsewhereNote } from '@/ui/changed-elsewhere'
@@ -8,8 +9,6 @@ import { ListSkeleton, Skeleton, TableSkeleton } from '@/ui/skeleton'
 import { Spinner } from '@/ui/spinner'
 import { EmptyList, EmptyState, FailureLine, FailureNote, FailureState, LoadingNote } from '@/ui/states'
 import { Chapter, Specimen } from './specimen'
-
-const failToRead = async () => ({ data: undefined, error: new Error('Away') })
 
 export function Feedback() {
   return (
@@ -42,7 +41,7 @@ export function Feedback() {
               <LoadedList
                 key={status}
                 inline={inline}
-                query={{ status, error: null, isFetching: false, refetch: failToRead }}
+                query={playRead(status)}
                 name="flows"
                 items={[]}
                 empty={inline ? 'No flows yet' : <EmptyList icon={<Workflow />} title="No flows yet" />}

@@ -1,6 +1,7 @@
 import { Archive, Copy, FolderInput, Hash, Pencil, Pin, UserRound } from 'lucide-react'
 import { useState } from 'react'
 import { toast } from 'sonner'
+import { playRead } from '@/core/query/testing'
 import { AddFromListPopover } from '@/ui/add-from-list-popover'
 import { Button } from '@/ui/button'
 import {
@@ -180,6 +181,8 @@ export function Overlays() {
           label="Add project"
           searchPlaceholder="Search projects"
           emptyText="No projects to add."
+          query={playRead()}
+          name="projects"
           options={[
             { id: 'shop', name: 'Storefront' },
             { id: 'numbers', name: 'Weekly numbers' },

@@ -1,4 +1,5 @@
 import { useState } from 'react'
+import { playRead } from '@/core/query/testing'
 import type { OrgUser } from '@/core/records'
 import { AccessField } from '@/ui/access-field'
 import { userAccessOption } from '@/ui/access-options'
@@ -43,7 +44,7 @@ function Pickers() {
         />
       </div>
       <div className="w-88 rounded-lg border">
-        <PeoplePicker users={MEMBERS} isLoading={false} verb="Message" busy={false} onSubmit={() => {}} />
+        <PeoplePicker users={MEMBERS} query={playRead()} verb="Message" busy={false} onSubmit={() => {}} />
       </div>
     </Specimen>
   )

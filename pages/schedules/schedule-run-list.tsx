@@ -6,9 +6,9 @@ import { queryKeys } from '@/core/query/query-keys'
 import type { ScheduleRun } from '@/core/records'
 import { Badge } from '@/ui/badge'
 import { cn } from '@/ui/cn'
+import { LoadedList } from '@/ui/loaded-list'
 import { Skeleton } from '@/ui/skeleton'
 import { Spinner } from '@/ui/spinner'
-import { useToldFailure } from '@/ui/tell-failure'
 import { formatScheduleRunDuration, formatScheduleTime, truncateRunSummary } from './schedule-run'
 
 const RUN_STATUS_BADGES = { completed: 'success', failed: 'danger', running: 'info' } as const
@@ -31,18 +31,25 @@ interface ScheduleRunListProps {
 }
 
 export function ScheduleRunList({ scheduleId, onSelectRun, selectedRunId }: ScheduleRunListProps) {
-  const { data: runs = [], isPending, isError } = useScheduleRuns(scheduleId)
-  useToldFailure("Couldn't load the runs", isError)
-  if (isPending) return <Skeleton className="h-8" />
-  if (runs.length === 0) return <p className="text-muted-foreground">No runs yet.</p>
+  const query = useScheduleRuns(scheduleId)
+  const runs = query.data ?? []
   return (
-    <ul className="flex flex-col gap-px">
-      {runs.map((run) => (
-        <li key={run.id}>
-          <ScheduleRunRow run={run} onView={onSelectRun} selected={run.id === selectedRunId} />
-        </li>
-      ))}
-    </ul>
+    <LoadedList
+      inline
+      query={query}
+      name="runs"
+      items={runs}
+      loading={<Skeleton className="h-8" />}
+      empty="No runs yet."
+    >
+      <ul className="flex flex-col gap-px">
+        {runs.map((run) => (
+          <li key={run.id}>
+            <ScheduleRunRow run={run} onView={onSelectRun} selected={run.id === selectedRunId} />
+          </li>
+        ))}
+      </ul>
+    </LoadedList>
   )
 }
 

@@ -1,16 +1,15 @@
 // @vitest-environment happy-dom
-import { cleanup, screen } from '@testing-library/react'
+import { cleanup, fireEvent, screen } from '@testing-library/react'
 import { afterEach, expect, test, vi } from 'vitest'
 import { CanvasActivityDialog } from '@/canvas/canvas-activity-dialog'
 import { NewMessagePopover } from '@/conversations/new-message-popover'
+import { PermissionsProvider } from '@/core/permissions'
 import { queryClient } from '@/core/query/query-cache'
 import { SubFlowConfigPanel } from '@/flows/panels/sub-flow-config-panel'
 import { FlowRunHistory } from '@/flows/runs/flow-run-history'
 import { ScheduleRunList } from '@/schedules/schedule-run-list'
-import { MemoryGroupDetailsDialog } from '@/settings/memory/memory-group-details-dialog'
-import { Toaster } from '@/ui/toaster'
-import { ThemeModeProvider } from '@/core/theme/theme-mode'
-import { gatewayPage, loseProjects, showPage } from '@/workspace/testing'
+import { Skills } from '@/skills/skills'
+import { gatewayPage, playBackend, showPage } from '@/workspace/testing'
 
 afterEach(() => {
   cleanup()
@@ -19,13 +18,12 @@ afterEach(() => {
 })
 
 const ignore = () => {}
-const group = { id: 'G', name: 'Shop', projects: [], project_count: 0, can_manage: true, created_at: '' }
 
 test.each([
-  ['No runs yet.', "Couldn't load the runs", () => <ScheduleRunList scheduleId="S" onSelectRun={ignore} />],
+  ['No runs yet.', "Couldn't load runs", () => <ScheduleRunList scheduleId="S" onSelectRun={ignore} />],
   [
     'No runs yet. Run the flow to see history here.',
-    "Couldn't load the flow's runs",
+    "Couldn't load runs",
     () => <FlowRunHistory flowId="F" activeRunId={null} onRunAgain={ignore} runDisabled={false} />,
   ],
   [
@@ -35,7 +33,7 @@ test.each([
   ],
   [
     'No one matches that',
-    "Couldn't load the people",
+    "Couldn't load people",
     () => (
       <NewMessagePopover open onOpenChange={ignore}>
         <button type="button">Write</button>
@@ -43,26 +41,27 @@ test.each([
     ),
   ],
   [
-    'Select a flow',
-    "Couldn't load the flows",
+    'No other flows found',
+    "Couldn't load flows",
     () => <SubFlowConfigPanel node={{ id: 'N', config: {} } as never} />,
   ],
   [
-    /^No projects yet/,
-    "Couldn't load the projects",
-    () => <MemoryGroupDetailsDialog group={group} onEdit={ignore} onClose={ignore} />,
-  ],
-])('beside "%s" stands that the list could not be read', async (none, told, list) => {
-  vi.stubGlobal('fetch', async () => gatewayPage())
-  showPage(ignore, {
-    screen: (
-      <ThemeModeProvider>
-        {list()}
-        <Toaster />
-      </ThemeModeProvider>
+    'No custom skills yet. Create one or fork a built-in.',
+    "Couldn't load your skills",
+    () => (
+      <PermissionsProvider>
+        <Skills />
+      </PermissionsProvider>
     ),
-  })
-  await loseProjects()
+  ],
+])('in place of "%s" a list says that it could not be read, until it is', async (none, told, list) => {
+  playBackend()
+  vi.stubGlobal('fetch', async () => gatewayPage())
+  showPage(ignore, { screen: list() })
+  await screen.findByText(told)
+  expect(screen.queryByText(none)).toBeNull()
+  playBackend()
+  fireEvent.click(screen.getByRole('button', { name: 'Try again' }))
   await screen.findByText(none)
-  expect(await screen.findByText(told)).toBeTruthy()
+  expect(screen.queryByText(told)).toBeNull()
 })

@@ -2,13 +2,17 @@ import { Plus } from 'lucide-react'
 import { useState } from 'react'
 import { Button } from './button'
 import { cn } from './cn'
-import { Command, CommandEmpty, CommandInput, CommandItem, CommandList } from './command'
+import type { ReadState } from '@/core/query/read-state'
+import { Command, CommandInput, CommandItem, CommandList, LoadedEntries } from './command'
 import { Popover } from './popover'
 
 interface AddFromListPopoverProps {
   label: string
   searchPlaceholder: string
   emptyText: string
+  /** The read that gives the options, and what they are: "projects". */
+  query: ReadState
+  name: string
   options: readonly { id: string; name: string }[]
   disabled?: boolean
   /** A small button at the end of a line, in place of one that is as wide as what stands below. */
@@ -21,6 +25,8 @@ export function AddFromListPopover({
   label,
   searchPlaceholder,
   emptyText,
+  query,
+  name,
   options,
   disabled,
   compact = false,
@@ -48,19 +54,20 @@ export function AddFromListPopover({
       <Command label={label} filter>
         <CommandInput placeholder={searchPlaceholder} />
         <CommandList className="max-h-64">
-          <CommandEmpty>{emptyText}</CommandEmpty>
-          {options.map(({ id, name }) => (
-            <CommandItem
-              key={id}
-              value={`${name} ${id}`}
-              onSelect={() => {
-                setOpen(false)
-                onSelect(id)
-              }}
-            >
-              {name}
-            </CommandItem>
-          ))}
+          <LoadedEntries query={query} name={name} items={options} empty={emptyText}>
+            {options.map(({ id, name }) => (
+              <CommandItem
+                key={id}
+                value={`${name} ${id}`}
+                onSelect={() => {
+                  setOpen(false)
+                  onSelect(id)
+                }}
+              >
+                {name}
+              </CommandItem>
+            ))}
+          </LoadedEntries>
         </CommandList>
       </Command>
     </Popover>

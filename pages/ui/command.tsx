@@ -14,6 +14,7 @@ import {
 } from 'react'
 import { cn } from './cn'
 import { DialogFrame } from './dialog'
+import { LoadedList, type LoadedListProps } from './loaded-list'
 
 const SelectContext = createContext<(entry: string) => void>(() => {})
 
@@ -176,6 +177,17 @@ export function CommandItem({ value, icon, trailing, disabled, onSelect, childre
       <span className="min-w-0 flex-1 truncate">{children}</span>
       {trailing && <span className="shrink-0 text-xs text-muted-foreground">{trailing}</span>}
     </Primitive.Item>
+  )
+}
+
+/** The entries of a list that is read from the service. `empty` also says that none matches the typed text. */
+export function LoadedEntries({ empty, children, ...list }: Omit<LoadedListProps, 'inline'>) {
+  const none = <CommandEmpty>{empty}</CommandEmpty>
+  return (
+    <LoadedList {...list} inline empty={none}>
+      {none}
+      {children}
+    </LoadedList>
   )
 }
 

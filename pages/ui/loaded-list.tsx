@@ -1,13 +1,12 @@
 import type { ReactNode } from 'react'
 import { messageOf } from '@/core/message-of'
-import type { QueryResult } from '@/core/query/use-cached-query'
+import type { ReadState } from '@/core/query/read-state'
 import { Button } from './button'
+import { cn } from './cn'
+import { keepEnter } from './keep-enter'
 import { SidebarNote } from './sidebar-list'
 import { TableSkeleton } from './skeleton'
 import { FailureState } from './states'
-
-/** How far a read has come: only one that has succeeded can tell that there is nothing. */
-export type ReadState = Pick<QueryResult<unknown>, 'status' | 'error' | 'isFetching' | 'refetch'>
 
 export interface LoadedListProps {
   /** The read that gives the items. */
@@ -23,7 +22,7 @@ export interface LoadedListProps {
   loading?: ReactNode
   /** Tells each state in a line, for a sidebar, a menu or a form. */
   inline?: boolean
-  /** Of the line. */
+  /** Of what stands in place of the items. */
   className?: string
   /** Show the items. */
   children?: ReactNode
@@ -42,8 +41,8 @@ export function LoadedList({
   children,
 }: LoadedListProps) {
   if (items.length > 0) return children
-  const note = (text: ReactNode) => <SidebarNote className={className}>{text}</SidebarNote>
-  if (status === 'success') return inline && empty ? note(empty) : empty
+  const note = (text: string) => <SidebarNote className={className}>{text}</SidebarNote>
+  if (status === 'success') return typeof empty === 'string' ? note(empty) : empty
   if (status === 'pending')
     return loading ?? (inline ? note(`Loading ${name}…`) : <TableSkeleton label={`Loading ${name}`} />)
 
@@ -53,13 +52,13 @@ export function LoadedList({
     return (
       <div role="alert" title={reason} className="flex items-center justify-between gap-2 pr-1">
         {note(failure)}
-        <Button variant="ghost" size="sm" busy={isFetching} onClick={retry}>
+        <Button variant="ghost" size="sm" busy={isFetching} onClick={retry} onKeyDown={keepEnter}>
           Try again
         </Button>
       </div>
     )
   return (
-    <div className="flex rounded-lg border border-dashed">
+    <div className={cn('flex rounded-lg border border-dashed', className)}>
       <FailureState title={failure} description={reason} isRetrying={isFetching} onRetry={retry} />
     </div>
   )

@@ -2,6 +2,7 @@
 import { cleanup, fireEvent, render, screen } from '@testing-library/react'
 import { lazy, Suspense } from 'react'
 import { afterEach, expect, test } from 'vitest'
+import { playRead } from '@/core/query/testing'
 import { PeoplePicker } from './people-picker'
 import { Popover } from './popover'
 
@@ -16,7 +17,7 @@ test('what is typed reaches the field, also where the popover opened before the 
   render(
     <Popover label="New message" trigger={<button type="button">Write</button>}>
       <Suspense>
-        <Late users={[]} isLoading={false} verb="Message" busy={false} onSubmit={() => {}} />
+        <Late users={[]} query={playRead()} verb="Message" busy={false} onSubmit={() => {}} />
       </Suspense>
     </Popover>,
   )

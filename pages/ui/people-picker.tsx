@@ -1,23 +1,21 @@
 import { Check } from 'lucide-react'
 import { type KeyboardEvent, useEffect, useRef, useState } from 'react'
 import { useOnlineUserIds } from '@/core/realtime/presence'
+import type { ReadState } from '@/core/query/read-state'
 import type { OrgUser } from '@/core/records'
 import { MemberAvatar } from './avatar'
 import { Button } from './button'
 import { ChosenChip } from './chosen-chip'
 import { cn } from './cn'
-import { Command, CommandEmpty, CommandInput, CommandItem, CommandList } from './command'
+import { Command, CommandInput, CommandItem, CommandList, LoadedEntries } from './command'
 import { orgUserDisplayName } from './members'
 import { findRecipients } from './recipients'
-import { Spinner } from './spinner'
 import { FailureLine } from './states'
-import { useToldFailure } from './tell-failure'
 
 interface PeoplePickerProps {
   users: readonly OrgUser[]
-  isLoading: boolean
-  /** The people couldn't be read. */
-  isError?: boolean
+  /** The read that gives the users. */
+  query: ReadState
   /** Marked as such, where they can be picked too. */
   currentUserId?: string | undefined
   /** What the button does with those who are picked, as in "Message". */
@@ -32,8 +30,7 @@ interface PeoplePickerProps {
 /** Picks people by name or address, from the keyboard alone if one likes. */
 export function PeoplePicker({
   users,
-  isLoading,
-  isError = false,
+  query,
   currentUserId,
   verb,
   nobodyLeft,
@@ -41,7 +38,6 @@ export function PeoplePicker({
   error,
   onSubmit,
 }: PeoplePickerProps) {
-  useToldFailure("Couldn't load the people", isError)
   const onlineIds = useOnlineUserIds()
   const [search, setSearch] = useState('')
   const [picked, setPicked] = useState<readonly OrgUser[]>([])
@@ -90,31 +86,33 @@ export function PeoplePicker({
         }
       />
       <CommandList className="max-h-80">
-        {isLoading ? (
-          <Spinner label="Loading people" className="mx-auto my-6 text-muted-foreground" />
-        ) : (
-          <CommandEmpty>{(search.trim() === '' && nobodyLeft) || 'No one matches that'}</CommandEmpty>
-        )}
-        {findRecipients(users, search, { currentUserId, onlineIds }).map((user) => {
-          const name = orgUserDisplayName(user)
-          return (
-            <CommandItem
-              key={user.id}
-              value={user.id}
-              onSelect={() => toggle(user)}
-              icon={<MemberAvatar size="sm" label={name} member={user} online={onlineIds.has(user.id)} />}
-              trailing={<PickMark isPicked={picked.some(({ id }) => id === user.id)} />}
-            >
-              <span className="block truncate">
-                {name}
-                {user.id === currentUserId && ' (me)'}
-              </span>
-              {user.name?.trim() && (
-                <span className="block truncate text-xs text-muted-foreground">{user.email}</span>
-              )}
-            </CommandItem>
-          )
-        })}
+        <LoadedEntries
+          query={query}
+          name="people"
+          items={users}
+          empty={(search.trim() === '' && nobodyLeft) || 'No one matches that'}
+        >
+          {findRecipients(users, search, { currentUserId, onlineIds }).map((user) => {
+            const name = orgUserDisplayName(user)
+            return (
+              <CommandItem
+                key={user.id}
+                value={user.id}
+                onSelect={() => toggle(user)}
+                icon={<MemberAvatar size="sm" label={name} member={user} online={onlineIds.has(user.id)} />}
+                trailing={<PickMark isPicked={picked.some(({ id }) => id === user.id)} />}
+              >
+                <span className="block truncate">
+                  {name}
+                  {user.id === currentUserId && ' (me)'}
+                </span>
+                {user.name?.trim() && (
+                  <span className="block truncate text-xs text-muted-foreground">{user.email}</span>
+                )}
+              </CommandItem>
+            )
+          })}
+        </LoadedEntries>
       </CommandList>
       {(picked.length > 0 || error) && (
         <div className="flex flex-col gap-2 border-t border-border p-2">

@@ -10,7 +10,7 @@ export function tellFailure(what: string, error: unknown, action?: Action): void
   toast.error(what, { id: what, description: reason || undefined, action })
 }
 
-/** For a list that looks empty when it couldn't be read: says that it isn't. */
+/** The same for a failure that a component has been told of. */
 export function useToldFailure(what: string, error: unknown): void {
   useEffect(() => {
     if (error) tellFailure(what, error)

@@ -8,6 +8,7 @@ import { outdate } from '../query/other-windows'
 import type { KeyOf } from '../query/query-engine'
 import { queryKeys } from '../query/query-keys'
 import { useCachedMutation } from '../query/use-cached-mutation'
+import { joinReads } from '../query/read-state'
 import type { QueryOptions } from '../query/use-cached-query'
 import { useWorkspaceQuery } from './workspace-query'
 
@@ -72,15 +73,15 @@ export const outdateFlow = (flowId: string): Promise<void> => {
   )
 }
 
-/** The members and the groups of the workspace. The options concern the members. */
+/** The members and the groups of the workspace, and how far both are read. The options concern the members. */
 export function useOrgDirectory(options: ListOptions = {}) {
   const usersQuery = useOrgUsers(options)
   const groupsQuery = useOrgGroups()
   return {
+    ...joinReads(usersQuery, groupsQuery),
     users: usersQuery.users,
     groups: groupsQuery.groups,
     isLoading: usersQuery.isLoading || groupsQuery.isLoading,
-    isFetching: usersQuery.isFetching || groupsQuery.isFetching,
     isError: usersQuery.isError || groupsQuery.isError,
     companyId: usersQuery.companyId,
     usersQuery,

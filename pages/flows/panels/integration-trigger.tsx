@@ -7,8 +7,9 @@ import { IntegrationLogo } from '@/integrations/integration-logo'
 import { Button, buttonClass } from '@/ui/button'
 import { Field } from '@/ui/field'
 import { Input } from '@/ui/input'
+import { LoadedList } from '@/ui/loaded-list'
 import { Select, SelectItem, SelectItems } from '@/ui/select'
-import { EmptyState, FailureNote, LoadingNote } from '@/ui/states'
+import { EmptyState, LoadingNote } from '@/ui/states'
 import { useFlowBuilderStore } from '../builder/flow-store'
 import { describedProperties } from '../graph/schema-fields'
 import { writeText } from '../inputs/json-text'
@@ -24,24 +25,31 @@ const ANY_CONNECTION = 'any'
 export function IntegrationTriggerConfig({ node }: StepPanelProps) {
   const [config, change] = useStepConfig<FlowTriggerConfig>(node)
   const replace = useFlowBuilderStore((state) => state.openTriggerPicker)
-  const { data: apps = [], isLoading, isError } = useConnectedTriggers()
+  const query = useConnectedTriggers()
+  const apps = query.data ?? []
   const { trigger_ref, connection_id, filters = {} } = config
   const app = apps.find(({ provider }) => provider === trigger_ref?.provider)
   const event = app?.triggers?.find(({ id }) => id === trigger_ref?.name)
 
-  if (isLoading) return <LoadingNote>Loading integration triggers…</LoadingNote>
-  if (isError && apps.length === 0)
-    return <FailureNote className="text-sm">Failed to load integration triggers.</FailureNote>
   if (apps.length === 0) {
     return (
-      <EmptyState
-        icon={<Plug />}
-        title="No connected providers"
-        description="Connect this provider in Integrations, then pick an event here."
-        action={
-          <Link to={ROUTES.INTEGRATIONS} className={buttonClass()}>
-            Connect this provider in Integrations
-          </Link>
+      <LoadedList
+        query={query}
+        name="integration triggers"
+        failure="Failed to load integration triggers."
+        items={apps}
+        loading={<LoadingNote>Loading integration triggers…</LoadingNote>}
+        empty={
+          <EmptyState
+            icon={<Plug />}
+            title="No connected providers"
+            description="Connect this provider in Integrations, then pick an event here."
+            action={
+              <Link to={ROUTES.INTEGRATIONS} className={buttonClass()}>
+                Connect this provider in Integrations
+              </Link>
+            }
+          />
         }
       />
     )

@@ -141,11 +141,12 @@ const threadItem = ({ id, title, session_id, agent_type }: AgentThread): Combobo
 })
 
 const useProjectItems = () => {
-  const { projects, isLoading } = useProjects()
+  const { projects, ...query } = useProjects()
   const active = projects.filter(({ status }) => (status ?? 'active') === 'active')
   return {
     items: active.map(projectItem),
-    loading: isLoading,
+    query,
+    name: 'projects',
     placeholder: 'Search projects…',
     emptyText: 'No projects found',
   }
@@ -153,7 +154,7 @@ const useProjectItems = () => {
 
 function DmTarget({ node }: StepPanelProps) {
   const [config, change] = useStepConfig(node)
-  const { dms, isLoading } = useDMs()
+  const { dms, ...query } = useDMs()
   return (
     <Target
       node={node}
@@ -164,7 +165,8 @@ function DmTarget({ node }: StepPanelProps) {
         items={dms.map(dmItem)}
         value={writeText(config.dm_id)}
         onChange={(dm_id) => change({ dm_id })}
-        loading={isLoading}
+        query={query}
+        name="DMs"
         placeholder="Search DMs…"
         emptyText="No DMs found"
       />
@@ -174,7 +176,7 @@ function DmTarget({ node }: StepPanelProps) {
 
 function ChannelTarget({ node }: StepPanelProps) {
   const [config, change] = useStepConfig(node)
-  const { topics, isLoading } = useTopics()
+  const { topics, ...query } = useTopics()
   return (
     <Target
       node={node}
@@ -188,7 +190,8 @@ function ChannelTarget({ node }: StepPanelProps) {
         items={topics.map(topicItem)}
         value={writeText(config.topic_id)}
         onChange={(topic_id) => change({ topic_id })}
-        loading={isLoading}
+        query={query}
+        name="channels"
         placeholder="Search channels…"
         emptyText="No channels found"
       />
@@ -253,7 +256,8 @@ function ThreadPicker({ node }: StepPanelProps) {
           setChosenId(projectId)
           pick(id)
         }}
-        loading={threads.isLoading}
+        query={threads}
+        name="agent threads"
         disabled={!projectId}
         placeholder={projectId ? 'Search agent threads…' : 'Select a project first'}
         emptyText={projectId ? 'No agent threads in this project' : 'Select a project'}

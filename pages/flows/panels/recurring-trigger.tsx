@@ -5,6 +5,7 @@ import type { FlowTriggerConfig } from '@/core/flow-graph'
 import { parseCronToTiming, timingToCron } from '@/core/schedule-timing'
 import { ScheduleTimingBuilder } from '@/schedules/schedule-timing-builder'
 import { Field } from '@/ui/field'
+import { LoadedList } from '@/ui/loaded-list'
 import { Select, SelectItems } from '@/ui/select'
 import { useTypedText } from '../inputs/use-typed-text'
 import { TriggerInputForm } from '../triggers/trigger-input-form'
@@ -22,7 +23,7 @@ const DEFAULT_RECURRING_CRON = '0 9 * * 1-5'
 export function RecurringTriggerConfig({ node }: StepPanelProps) {
   const [config, change] = useStepConfig<FlowTriggerConfig>(node)
   const { schedule = {}, input_schema } = config
-  const { projects, isLoading } = useProjects()
+  const { projects, ...query } = useProjects()
   const places = projects.filter(({ file_system_type }) => file_system_type !== 'git')
   // Kept here, so that the values of a mode that was left can be gone back to, until somebody else changes it.
   const timingOf = (cron: string | undefined) => ({
@@ -60,14 +61,15 @@ export function RecurringTriggerConfig({ node }: StepPanelProps) {
         />
       </PanelSection>
       <Field label="Project" hint="Runs are recorded in this project.">
-        <Select
-          value={schedule.project_id}
-          onValueChange={(project_id) => changeSchedule({ project_id })}
-          placeholder={isLoading ? 'Loading projects…' : 'Select a project'}
-        >
-          <SelectItems of={places.map(({ id, name }) => [id, name])} />
-          {places.length === 0 && <p className="px-2 py-1 text-muted-foreground">No projects found</p>}
-        </Select>
+        <LoadedList inline query={query} name="projects" items={places} empty="No projects found">
+          <Select
+            value={schedule.project_id}
+            onValueChange={(project_id) => changeSchedule({ project_id })}
+            placeholder="Select a project"
+          >
+            <SelectItems of={places.map(({ id, name }) => [id, name])} />
+          </Select>
+        </LoadedList>
       </Field>
       {fields.length > 0 && (
         <PanelSection title="Input for each run">

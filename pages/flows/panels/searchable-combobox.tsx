@@ -1,11 +1,11 @@
 import { Check, ChevronsUpDown } from 'lucide-react'
 import { useState } from 'react'
+import type { ReadState } from '@/core/query/read-state'
 import { cn } from '@/ui/cn'
-import { Command, CommandEmpty, CommandInput, CommandItem, CommandList } from '@/ui/command'
+import { Command, CommandInput, CommandItem, CommandList, LoadedEntries } from '@/ui/command'
 import { Field, useFieldControl } from '@/ui/field'
 import { controlClass } from '@/ui/input'
 import { Popover } from '@/ui/popover'
-import { Spinner } from '@/ui/spinner'
 import { useGrowingList } from '@/ui/use-growing-list'
 
 export interface ComboboxItem {
@@ -20,7 +20,9 @@ interface SearchableComboboxProps {
   /** An id, also one that isn't among the items. */
   value: string
   onChange: (id: string) => void
-  loading?: boolean
+  /** The read that gives the items, and what they are: "channels". */
+  query: ReadState
+  name: string
   placeholder?: string
   /** Shown when nothing fits what was typed. */
   emptyText?: string
@@ -42,7 +44,8 @@ function Combobox({
   items,
   value,
   onChange,
-  loading = false,
+  query: read,
+  name,
   placeholder = 'Search…',
   emptyText = 'No results',
   disabled = false,
@@ -54,7 +57,8 @@ function Combobox({
     `${label} ${description} ${id}`.toLowerCase().includes(query),
   )
   const { drawn, onScroll } = useGrowingList(found.length)
-  const shown = items.find(({ id }) => id === value)?.label ?? shortened(value)
+  const isUnread = value !== '' && !disabled && read.status === 'pending'
+  const shown = items.find(({ id }) => id === value)?.label ?? (isUnread ? 'Loading…' : shortened(value))
   return (
     <Popover
       label={label}
@@ -70,37 +74,38 @@ function Combobox({
           // oxlint-disable-next-line jsx-a11y/prefer-tag-over-role, jsx-a11y/role-has-required-aria-props -- a select can't be searched, and the popover says what the button controls
           role="combobox"
           aria-expanded={isOpen}
-          disabled={disabled || loading}
+          disabled={disabled}
           {...useFieldControl()}
           className={cn(controlClass, 'flex h-8 items-center gap-2 px-2.5 text-left')}
         >
           <span className={cn('min-w-0 flex-1 truncate', !value && 'text-faint-foreground')}>
-            {loading ? 'Loading…' : shown || placeholder}
+            {shown || placeholder}
           </span>
-          {loading ? <Spinner /> : <ChevronsUpDown className="size-3.5 text-muted-foreground" />}
+          <ChevronsUpDown className="size-3.5 text-muted-foreground" />
         </button>
       }
     >
       <Command label={label}>
         <CommandInput value={search} onValueChange={setSearch} placeholder={placeholder} />
         <CommandList className="max-h-64" onScroll={onScroll}>
-          <CommandEmpty>{emptyText}</CommandEmpty>
-          {found.slice(0, drawn).map(({ id, label, description }) => (
-            <CommandItem
-              key={id}
-              value={id}
-              trailing={id === value && <Check />}
-              onSelect={() => {
-                onChange(id)
-                setOpen(false)
-              }}
-            >
-              <span className="block truncate">{label}</span>
-              {description && (
-                <span className="block truncate text-xs text-muted-foreground">{description}</span>
-              )}
-            </CommandItem>
-          ))}
+          <LoadedEntries query={read} name={name} items={items} empty={emptyText}>
+            {found.slice(0, drawn).map(({ id, label, description }) => (
+              <CommandItem
+                key={id}
+                value={id}
+                trailing={id === value && <Check />}
+                onSelect={() => {
+                  onChange(id)
+                  setOpen(false)
+                }}
+              >
+                <span className="block truncate">{label}</span>
+                {description && (
+                  <span className="block truncate text-xs text-muted-foreground">{description}</span>
+                )}
+              </CommandItem>
+            ))}
+          </LoadedEntries>
         </CommandList>
       </Command>
     </Popover>

@@ -6,8 +6,8 @@ import { isRecord, textValue } from '@/core/json-record'
 import { queryKeys } from '@/core/query/query-keys'
 import { Field } from '@/ui/field'
 import { TextArea } from '@/ui/input'
+import { LoadedList } from '@/ui/loaded-list'
 import { Select, SelectItems } from '@/ui/select'
-import { useToldFailure } from '@/ui/tell-failure'
 import { useFlowBuilderStore } from '../builder/flow-store'
 import {
   Code,
@@ -24,18 +24,17 @@ const labelOf = ({ id, version }: FlowRecord): string => textValue(version?.disp
 export function SubFlowConfigPanel({ node }: StepPanelProps) {
   const [config, change] = useStepConfig(node)
   const flowId = useFlowBuilderStore((state) => state.flowId)
-  const { data, isLoading, isError } = useWorkspaceQuery({
+  const query = useWorkspaceQuery({
     queryKey: queryKeys.flows.all,
     queryFn: () => flowApi.list(),
     staleTime: 30_000,
   })
-  useToldFailure("Couldn't load the flows", isError)
-  const flows = (data ?? [])
+  const flows = (query.data ?? [])
     .filter(({ id }) => id !== flowId)
     .map((flow) => ({ id: flow.id, label: labelOf(flow) }))
     .toSorted((one, other) => one.label.localeCompare(other.label))
   const chosenId = writeText(config.flow_id)
-  const isMissing = !isLoading && chosenId !== '' && !flows.some(({ id }) => id === chosenId)
+  const isMissing = !query.isLoading && chosenId !== '' && !flows.some(({ id }) => id === chosenId)
   return (
     <PanelForm>
       <PanelNote>Execute another flow's current draft and continue with its outputs.</PanelNote>
@@ -49,17 +48,17 @@ export function SubFlowConfigPanel({ node }: StepPanelProps) {
           )
         }
       >
-        <Select
-          value={isMissing ? undefined : chosenId}
-          disabled={isLoading}
-          placeholder={isLoading ? 'Loading flows…' : 'Select a flow'}
-          onValueChange={(flow_id) =>
-            change({ flow_id, flow_name: flows.find(({ id }) => id === flow_id)?.label })
-          }
-        >
-          <SelectItems of={flows.map(({ id, label }) => [id, label])} />
-          {flows.length === 0 && <p className="px-2 py-1 text-muted-foreground">No other flows found</p>}
-        </Select>
+        <LoadedList inline query={query} name="flows" items={flows} empty="No other flows found">
+          <Select
+            value={isMissing ? undefined : chosenId}
+            placeholder="Select a flow"
+            onValueChange={(flow_id) =>
+              change({ flow_id, flow_name: flows.find(({ id }) => id === flow_id)?.label })
+            }
+          >
+            <SelectItems of={flows.map(({ id, label }) => [id, label])} />
+          </Select>
+        </LoadedList>
       </Field>
       <SubFlowInput input={config.input} onChange={(input) => change({ input })} />
       <TimeoutField node={node} usual={600} most={86_400} />

@@ -1,9 +1,13 @@
 import { useState } from 'react'
+import type { ReadState } from '@/core/query/read-state'
 import { IntegrationLogo } from '@/integrations/integration-logo'
 import { cn } from '@/ui/cn'
+import { LoadedList } from '@/ui/loaded-list'
 import type { StepTemplate, StepTemplateGroup } from './step-templates'
 
 interface IntegrationActionsPaneProps {
+  /** The read that gives the groups. */
+  query: ReadState
   groups: readonly StepTemplateGroup[]
   onPick: (template: StepTemplate) => void
 }
@@ -11,14 +15,22 @@ interface IntegrationActionsPaneProps {
 const row = 'w-full rounded-lg px-2 text-left text-sm transition-colors hover:bg-hover'
 
 /** Connected apps at the left, what the chosen one can do at the right. */
-export function IntegrationActionsPane({ groups, onPick }: IntegrationActionsPaneProps) {
+export function IntegrationActionsPane({ query, groups, onPick }: IntegrationActionsPaneProps) {
   const [chosenKey, setChosenKey] = useState<string>()
   const chosen = groups.find(({ key }) => key === chosenKey) ?? groups[0]
   if (!chosen)
     return (
-      <p className="grid size-full place-items-center p-6 text-center text-sm text-muted-foreground">
-        No connected integrations. Connect one in Integrations first.
-      </p>
+      <LoadedList
+        query={query}
+        name="integrations"
+        items={groups}
+        className="size-full border-0"
+        empty={
+          <p className="grid size-full place-items-center p-6 text-center text-sm text-muted-foreground">
+            No connected integrations. Connect one in Integrations first.
+          </p>
+        }
+      />
     )
   return (
     <div className="flex size-full min-h-0 border-t border-border">

@@ -4,6 +4,7 @@ import type { FlowActionProvider } from '@/core/endpoints/flows'
 import { IntegrationLogo } from '@/integrations/integration-logo'
 import { cn } from '@/ui/cn'
 import { IconButton } from '@/ui/icon-button'
+import { LoadedList } from '@/ui/loaded-list'
 import { Skeleton } from '@/ui/skeleton'
 import { EmptyState } from '@/ui/states'
 import { Tab, TabList, TabPanel, Tabs } from '@/ui/tabs'
@@ -56,20 +57,15 @@ function StepTemplateTile({ template, onPick }: PickProps & { template: StepTemp
   )
 }
 
-function StepTemplateGrid({
-  templates,
-  empty,
-  onPick,
-}: PickProps & { templates: readonly StepTemplate[]; empty: string }) {
-  if (templates.length === 0) return <EmptyState icon={<Puzzle />} title={empty} />
-  return (
-    <div className={grid}>
-      {templates.map((template) => (
-        <StepTemplateTile key={template.key} template={template} onPick={onPick} />
-      ))}
-    </div>
-  )
-}
+const StepTemplateGrid = ({ templates, onPick }: PickProps & { templates: readonly StepTemplate[] }) => (
+  <div className={grid}>
+    {templates.map((template) => (
+      <StepTemplateTile key={template.key} template={template} onPick={onPick} />
+    ))}
+  </div>
+)
+
+const NoSteps = ({ title }: { title: string }) => <EmptyState icon={<Puzzle />} title={title} />
 
 function StepPickerSection({
   title,
@@ -80,7 +76,7 @@ function StepPickerSection({
   return (
     <section className="mb-4 last:mb-0">
       <h3 className="mb-1.5 text-xs font-medium text-muted-foreground">{title}</h3>
-      <StepTemplateGrid templates={templates} empty="" onPick={onPick} />
+      <StepTemplateGrid templates={templates} onPick={onPick} />
     </section>
   )
 }
@@ -101,9 +97,12 @@ function CategorySteps({
 }: PickProps & { category: StepCategoryId; templates: readonly StepTemplate[] }) {
   const steps = templates.filter(({ categories }) => categories.includes(category))
   if (category !== 'explore') {
-    const empty =
-      category === 'approval' ? 'Approval steps are coming soon.' : 'No steps in this category yet.'
-    return <StepTemplateGrid templates={steps} empty={empty} onPick={onPick} />
+    if (steps.length > 0) return <StepTemplateGrid templates={steps} onPick={onPick} />
+    return (
+      <NoSteps
+        title={category === 'approval' ? 'Approval steps are coming soon.' : 'No steps in this category yet.'}
+      />
+    )
   }
   return (
     <>
@@ -163,8 +162,9 @@ interface StepPickerProps extends PickProps {
 }
 
 export function StepPicker({ left, top, onPick, onClose }: StepPickerProps) {
-  const { data, isLoading } = useConnectedActions()
-  const apps = data ?? NO_APPS
+  const query = useConnectedActions()
+  const { isLoading } = query
+  const apps = query.data ?? NO_APPS
   const templates = useMemo(() => builtinStepTemplates(apps), [apps])
   const groups = useMemo(() => integrationStepGroups(apps), [apps])
   const [search, setSearch] = useState('')
@@ -210,7 +210,14 @@ export function StepPicker({ left, top, onPick, onClose }: StepPickerProps) {
           {isLoading ? (
             <Loading />
           ) : (
-            <StepTemplateGrid templates={found} empty="No steps match your search." onPick={onPick} />
+            <LoadedList
+              query={query}
+              name="integrations"
+              items={found}
+              empty={<NoSteps title="No steps match your search." />}
+            >
+              <StepTemplateGrid templates={found} onPick={onPick} />
+            </LoadedList>
           )}
         </div>
       ) : (
@@ -226,7 +233,7 @@ export function StepPicker({ left, top, onPick, onClose }: StepPickerProps) {
             {isLoading ? (
               <Loading />
             ) : category === 'integrations' ? (
-              <IntegrationActionsPane groups={groups} onPick={onPick} />
+              <IntegrationActionsPane query={query} groups={groups} onPick={onPick} />
             ) : (
               <CategorySteps category={category} templates={templates} onPick={onPick} />
             )}

@@ -5,9 +5,9 @@ import { queryKeys } from '@/core/query/query-keys'
 import { formatTime, splitIntoDays } from '@/core/time-text'
 import { Button } from '@/ui/button'
 import { cn } from '@/ui/cn'
+import { LoadedList } from '@/ui/loaded-list'
 import { SettingsSegmentedTabs } from '@/ui/settings-rows'
 import { useGrowingList } from '@/ui/use-growing-list'
-import { useToldFailure } from '@/ui/tell-failure'
 import { useFlowBuilderStore } from '../builder/flow-store'
 import { formatRunDuration, runOutcome, runStatusKey } from './run-text'
 import { PanelHint, RunError, RunStepResultRow } from './step-rows'
@@ -25,16 +25,15 @@ interface FlowRunHistoryProps {
 
 /** The runs of the flow by day. The chosen one shows on the canvas too. */
 export function FlowRunHistory({ flowId, activeRunId, onRunAgain, runDisabled }: FlowRunHistoryProps) {
-  const { data, isLoading, isError } = useWorkspaceQuery({
+  const query = useWorkspaceQuery({
     queryKey: (company) => queryKeys.flows.runs(company, flowId),
     queryFn: () => flowApi.listRuns(flowId),
     refetchInterval: REFETCH_MS,
   })
-  useToldFailure("Couldn't load the flow's runs", isError)
   const shown = useFlowBuilderStore((state) => state.lastRunResult)
   const show = useFlowBuilderStore((state) => state.setLastRunResult)
   const [filter, setFilter] = useState<'all' | 'failed'>('all')
-  const runs = data ?? []
+  const runs = query.data ?? []
   const failed = runs.filter(({ status }) => status === 'FAILED')
   const listed = filter === 'all' ? runs : failed
   const { drawn, onScroll } = useGrowingList(listed.length)
@@ -42,50 +41,56 @@ export function FlowRunHistory({ flowId, activeRunId, onRunAgain, runDisabled }:
   // Nobody else asks how a run goes on that was started elsewhere.
   const newer =
     shown?.status === 'RUNNING' && shown.id !== activeRunId
-      ? data?.find((run) => run.id === shown.id)
+      ? query.data?.find((run) => run.id === shown.id)
       : undefined
   useEffect(() => {
     if (newer) show(newer)
   }, [newer, show])
 
-  if (isLoading) return <PanelHint>Loading runs...</PanelHint>
-  if (runs.length === 0) return <PanelHint>No runs yet. Run the flow to see history here.</PanelHint>
   const select = (run: FlowRun) => show(run.id === shown?.id && run.id !== activeRunId ? null : run)
   return (
-    <div className="flex h-full flex-col">
-      <header className="flex items-center justify-between gap-2 py-2 pr-3 pl-5">
-        <h3 className="text-sm font-medium">Recent runs</h3>
-        <SettingsSegmentedTabs
-          label="Recent runs"
-          value={filter}
-          onChange={setFilter}
-          options={[
-            { value: 'all', label: 'All', count: runs.length },
-            { value: 'failed', label: 'Failed', count: failed.length },
-          ]}
-        />
-      </header>
-      <div className="min-h-0 flex-1 overflow-y-auto px-3 pb-3" onScroll={onScroll}>
-        {listed.length === 0 && <PanelHint>No failed runs.</PanelHint>}
-        {splitIntoDays(listed.slice(0, drawn), (run) => run.started_at).map(({ day, items: runs }) => (
-          <section key={runs[0]!.id}>
-            <h4 className="px-2 pt-3 pb-1 text-xs font-medium text-muted-foreground">{day}</h4>
-            <ul>
-              {runs.map((run) => (
-                <RunHistoryRow
-                  key={run.id}
-                  run={run}
-                  selected={run.id === shown?.id}
-                  onSelect={() => select(run)}
-                  onRunAgain={onRunAgain}
-                  runDisabled={runDisabled}
-                />
-              ))}
-            </ul>
-          </section>
-        ))}
+    <LoadedList
+      query={query}
+      name="runs"
+      items={runs}
+      loading={<PanelHint>Loading runs...</PanelHint>}
+      empty={<PanelHint>No runs yet. Run the flow to see history here.</PanelHint>}
+    >
+      <div className="flex h-full flex-col">
+        <header className="flex items-center justify-between gap-2 py-2 pr-3 pl-5">
+          <h3 className="text-sm font-medium">Recent runs</h3>
+          <SettingsSegmentedTabs
+            label="Recent runs"
+            value={filter}
+            onChange={setFilter}
+            options={[
+              { value: 'all', label: 'All', count: runs.length },
+              { value: 'failed', label: 'Failed', count: failed.length },
+            ]}
+          />
+        </header>
+        <div className="min-h-0 flex-1 overflow-y-auto px-3 pb-3" onScroll={onScroll}>
+          {listed.length === 0 && <PanelHint>No failed runs.</PanelHint>}
+          {splitIntoDays(listed.slice(0, drawn), (run) => run.started_at).map(({ day, items: runs }) => (
+            <section key={runs[0]!.id}>
+              <h4 className="px-2 pt-3 pb-1 text-xs font-medium text-muted-foreground">{day}</h4>
+              <ul>
+                {runs.map((run) => (
+                  <RunHistoryRow
+                    key={run.id}
+                    run={run}
+                    selected={run.id === shown?.id}
+                    onSelect={() => select(run)}
+                    onRunAgain={onRunAgain}
+                    runDisabled={runDisabled}
+                  />
+                ))}
+              </ul>
+            </section>
+          ))}
+        </div>
       </div>
-    </div>
+    </LoadedList>
   )
 }
 

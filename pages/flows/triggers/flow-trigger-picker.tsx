@@ -4,11 +4,13 @@ import { type KeyboardEvent, type ReactNode, useMemo, useState } from 'react'
 import { Link } from 'react-router'
 import { countText } from '@/core/count-text'
 import { ROUTES } from '@/core/paths'
+import type { ReadState } from '@/core/query/read-state'
 import { IntegrationLogo } from '@/integrations/integration-logo'
 import { Badge } from '@/ui/badge'
 import { buttonClass } from '@/ui/button'
 import { DialogFrame } from '@/ui/dialog'
 import { IconButton } from '@/ui/icon-button'
+import { LoadedList } from '@/ui/loaded-list'
 import { enterFirstRow, RowList, rowMark } from '@/ui/row-list'
 import { Skeleton } from '@/ui/skeleton'
 import { EmptyState } from '@/ui/states'
@@ -58,8 +60,8 @@ type OnPick = Pick<FlowTriggerPickerProps, 'onPick'>
 function TriggerChooser({ onPick, ...appChoice }: AppChoice & OnPick) {
   const [search, setSearch] = useState('')
   const [tab, setTab] = useState<'builtin' | 'integrations'>('builtin')
-  const { data, isLoading } = useConnectedTriggers()
-  const apps = useMemo(() => (data ?? []).map(integrationTriggerGroup), [data])
+  const query = useConnectedTriggers()
+  const apps = useMemo(() => (query.data ?? []).map(integrationTriggerGroup), [query.data])
   const found = useMemo(() => (search.trim() ? findTriggers(apps, search) : undefined), [apps, search])
   const press = (event: KeyboardEvent<HTMLElement>) => {
     if (event.nativeEvent.isComposing) return
@@ -87,7 +89,7 @@ function TriggerChooser({ onPick, ...appChoice }: AppChoice & OnPick) {
         </Dialog.Close>
       </div>
       {found ? (
-        <FoundTriggers {...found} search={search} onPick={onPick} />
+        <FoundTriggers {...found} query={query} search={search} onPick={onPick} />
       ) : (
         <Tabs value={tab} onValueChange={setTab} className="flex-1">
           <TabList label="Triggers" className="border-b border-border px-3 py-2">
@@ -109,11 +111,7 @@ function TriggerChooser({ onPick, ...appChoice }: AppChoice & OnPick) {
             </Rows>
           </TabPanel>
           <TabPanel value="integrations">
-            {isLoading ? (
-              <TriggerPickerSkeleton />
-            ) : (
-              <ConnectedAppBrowser apps={apps} onPick={onPick} {...appChoice} />
-            )}
+            <ConnectedAppBrowser query={query} apps={apps} onPick={onPick} {...appChoice} />
           </TabPanel>
         </Tabs>
       )}
@@ -186,12 +184,21 @@ function IntegrationEventRow({
   )
 }
 
-type FoundTriggersProps = ReturnType<typeof findTriggers> & { search: string } & OnPick
+type FoundTriggersProps = ReturnType<typeof findTriggers> & { query: ReadState; search: string } & OnPick
 
-function FoundTriggers({ builtins, events, search, onPick }: FoundTriggersProps) {
+function FoundTriggers({ builtins, events, query, search, onPick }: FoundTriggersProps) {
   const { drawn, onScroll } = useGrowingList(events.length)
   if (builtins.length + events.length === 0)
-    return <EmptyState title={`No triggers match “${search.trim()}”. Try the app or event name.`} />
+    return (
+      <LoadedList
+        query={query}
+        name="integrations"
+        items={events}
+        loading={<TriggerPickerSkeleton />}
+        empty={<EmptyState title={`No triggers match “${search.trim()}”. Try the app or event name.`} />}
+        className="flex-1 border-0"
+      />
+    )
   return (
     <div onScroll={onScroll} className="min-h-0 flex-1 overflow-y-auto">
       {builtins.length > 0 && (
@@ -220,21 +227,31 @@ const FoundSection = ({ title, children }: { title: string; children: ReactNode 
 )
 
 function ConnectedAppBrowser({
+  query,
   apps,
   appKey,
   onSelectApp,
   onPick,
-}: { apps: readonly AppEvents[] } & AppChoice & OnPick) {
+}: { query: ReadState; apps: readonly AppEvents[] } & AppChoice & OnPick) {
   const chosen = apps.find(({ key }) => key === appKey) ?? apps[0]
   if (!chosen) {
     return (
-      <EmptyState
-        icon={<Plug />}
-        title="No connected integrations. Connect one in Integrations first."
-        action={
-          <Link to={ROUTES.INTEGRATIONS} className={buttonClass()}>
-            Open Integrations
-          </Link>
+      <LoadedList
+        query={query}
+        name="integrations"
+        items={apps}
+        loading={<TriggerPickerSkeleton />}
+        className="border-0"
+        empty={
+          <EmptyState
+            icon={<Plug />}
+            title="No connected integrations. Connect one in Integrations first."
+            action={
+              <Link to={ROUTES.INTEGRATIONS} className={buttonClass()}>
+                Open Integrations
+              </Link>
+            }
+          />
         }
       />
     )

@@ -15,10 +15,10 @@ import { formatRelativeAge } from '@/core/time-text'
 import { Button } from '@/ui/button'
 import { cn } from '@/ui/cn'
 import { ConfirmDialog } from '@/ui/confirm-dialog'
+import { LoadedList } from '@/ui/loaded-list'
 import { ActionsMenu, MenuItem, MenuSeparator } from '@/ui/menu'
 import { ListSkeleton } from '@/ui/skeleton'
 import { EmptyList, FailureLine } from '@/ui/states'
-import { useToldFailure } from '@/ui/tell-failure'
 import { AddWebhookDialog, EditWebhookDialog, NewAddressDialog } from './webhook-dialogs'
 import type { WebhookSettings } from './webhook-settings'
 
@@ -40,10 +40,9 @@ function useTopicWebhooks(target: Target) {
     queryFn,
     enabled: target.id !== '',
   })
-  useToldFailure("Couldn't load the webhooks", !data && query.error)
   const readAgain = () => outdate(queryKeys.discuss.allWebhooks(companyId))
   return {
-    ...query,
+    query,
     webhooks: data ?? [],
     newAddress,
     forgetNewAddress: () => setNewAddress(undefined),
@@ -76,7 +75,7 @@ function useTopicWebhooks(target: Target) {
 const isPaused = ({ enabled }: TopicWebhook): boolean => enabled === false
 
 export function IncomingWebhooksSection({ target }: { target: Target }) {
-  const { webhooks, newAddress, forgetNewAddress, isLoading, read, create, update, remove } =
+  const { webhooks, newAddress, forgetNewAddress, query, read, create, update, remove } =
     useTopicWebhooks(target)
   const [isAdding, setIsAdding] = useState(false)
   const [edited, setEdited] = useState<TopicWebhook | null>(null)
@@ -95,31 +94,34 @@ export function IncomingWebhooksSection({ target }: { target: Target }) {
         </div>
         {webhooks.length > 0 && add('Add')}
       </header>
-      {isLoading ? (
-        <ListSkeleton label="Loading webhooks" rows={2} />
-      ) : (
-        webhooks.length === 0 && (
-          <div className="mt-3">
+      <div className="mt-3">
+        <LoadedList
+          query={query}
+          name="webhooks"
+          items={webhooks}
+          loading={<ListSkeleton label="Loading webhooks" rows={2} />}
+          empty={
             <EmptyList
               icon={<Webhook />}
               title="No webhooks yet"
               description="Get a URL that CI, monitoring, or any tool with Slack-style webhooks can post messages to."
               action={add('Add webhook')}
             />
-          </div>
-        )
-      )}
-      <ul className="-mx-2 mt-2 empty:hidden">
-        {webhooks.map((webhook) => (
-          <WebhookRow
-            key={webhook.id}
-            webhook={webhook}
-            onEdit={() => setEdited(webhook)}
-            onRemove={() => setRemoved(webhook)}
-            onToggle={() => update.mutate({ id: webhook.id, settings: { enabled: isPaused(webhook) } })}
-          />
-        ))}
-      </ul>
+          }
+        >
+          <ul className="-mx-2 -mt-1">
+            {webhooks.map((webhook) => (
+              <WebhookRow
+                key={webhook.id}
+                webhook={webhook}
+                onEdit={() => setEdited(webhook)}
+                onRemove={() => setRemoved(webhook)}
+                onToggle={() => update.mutate({ id: webhook.id, settings: { enabled: isPaused(webhook) } })}
+              />
+            ))}
+          </ul>
+        </LoadedList>
+      </div>
       {!edited && <FailureLine>{update.failure}</FailureLine>}
       {newAddress ? (
         <NewAddressDialog url={newAddress} onClose={forgetNewAddress} />

@@ -116,8 +116,8 @@ it('says in words of its own what a gateway keeps from the service', async () =>
   expect(await screen.findByText("Couldn't create the webhook. Try again.")).toBeTruthy()
 })
 
-it('tells that the list could not be read, which looks empty then', async () => {
+it('says that the list could not be read', async () => {
   playBackend({ 'GET /topics/T/webhooks': gatewayPage })
   show()
-  expect(await screen.findByText("Couldn't load the webhooks")).toBeTruthy()
+  expect(await screen.findByText("Couldn't load webhooks")).toBeTruthy()
 })

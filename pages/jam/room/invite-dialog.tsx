@@ -7,6 +7,7 @@ import { dmsApi } from '@/core/endpoints/dms'
 import { jamsApi } from '@/core/endpoints/jams'
 import { messageOf } from '@/core/message-of'
 import { queryKeys } from '@/core/query/query-keys'
+import { joinReads } from '@/core/query/read-state'
 import { useCachedMutation } from '@/core/query/use-cached-mutation'
 import type { Jam, OrgUser } from '@/core/records'
 import { Dialog } from '@/ui/dialog'
@@ -55,7 +56,7 @@ const isAmong = (user: OrgUser, ids: readonly string[]): boolean =>
 
 function JamInvitePeoplePicker({ target, onDone }: { target: InviteTarget; onDone: () => void }) {
   const { dbUser } = useAuth()
-  const { users, isLoading, isError } = useOrgUsers()
+  const { users, ...query } = useOrgUsers()
   const isDm = target.anchorType === 'dm'
   const members = useWorkspaceQuery({
     queryKey: (companyId) => queryKeys.discuss.dm(companyId, target.anchorId),
@@ -77,8 +78,7 @@ function JamInvitePeoplePicker({ target, onDone }: { target: InviteTarget; onDon
   return (
     <PeoplePicker
       users={users.filter(mayCome)}
-      isLoading={isLoading || (isDm && members.isLoading)}
-      isError={isError || members.isError}
+      query={isDm ? joinReads(query, members) : query}
       verb="Invite"
       nobodyLeft="Everyone is already in the jam"
       busy={isPending}

@@ -3,8 +3,8 @@ import { Link } from 'react-router'
 import { IntegrationSectionHeading } from '@/integrations/integration-logo'
 import { AddFromListPopover } from '@/ui/add-from-list-popover'
 import { useMemoryGroupMutations, useMemoryGroups } from '@/core/data/memory-groups'
-import { messageOf } from '@/core/message-of'
 import { IconButton } from '@/ui/icon-button'
+import { LoadedList } from '@/ui/loaded-list'
 import { ListSkeleton } from '@/ui/skeleton'
 import { EmptyState, FailureNote } from '@/ui/states'
 import { settingsPath } from '@/workspace/settings-sections'
@@ -18,14 +18,11 @@ interface ProjectMemorySectionProps {
 
 /** The memory systems of a project: its agents search the memory of the other projects in them. */
 export function ProjectMemorySection({ projectId, onNavigateAway }: ProjectMemorySectionProps) {
-  const { groups, isPending, isError, error } = useMemoryGroups()
+  const { groups, ...query } = useMemoryGroups()
   const { addProject, removeProject } = useMemoryGroupMutations()
   const holds = ({ projects }: (typeof groups)[number]) => projects.some(({ id }) => id === projectId)
   const own = groups.filter(holds)
-  const failures = [
-    addProject.failure ?? removeProject.failure,
-    error && messageOf(error, 'Failed to load memory systems'),
-  ]
+  const failure = addProject.failure ?? removeProject.failure
 
   return (
     <section className="flex flex-col gap-4">
@@ -42,6 +39,8 @@ export function ProjectMemorySection({ projectId, onNavigateAway }: ProjectMemor
           label="Add to a memory system"
           searchPlaceholder="Search memory systems"
           emptyText="No memory systems you can add this project to."
+          query={query}
+          name="memory systems"
           options={groups.filter((group) => group.can_manage && !holds(group))}
           disabled={addProject.isPending}
           onSelect={(groupId) => {
@@ -49,18 +48,22 @@ export function ProjectMemorySection({ projectId, onNavigateAway }: ProjectMemor
             addProject.mutate({ groupId, projectId })
           }}
         />
-        {failures.map(
-          (failure, place) =>
-            failure && (
-              <FailureNote key={place} className="mt-2">
-                {failure}
-              </FailureNote>
-            ),
-        )}
+        {failure && <FailureNote className="mt-2">{failure}</FailureNote>}
       </div>
-      {isPending ? (
-        <ListSkeleton label="Loading memory systems" rows={2} />
-      ) : own.length > 0 ? (
+      <LoadedList
+        query={query}
+        name="memory systems"
+        failure="Failed to load memory systems"
+        items={own}
+        loading={<ListSkeleton label="Loading memory systems" rows={2} />}
+        empty={
+          <EmptyState
+            icon={<Network />}
+            title="Not in a memory system"
+            description="This project's agents search only its own memory and the workspace's."
+          />
+        }
+      >
         <ul className="divide-y rounded-lg border">
           {own.map(({ id, name, project_count }) => (
             <li key={id} className="flex items-center gap-3 px-3 py-2">
@@ -85,15 +88,7 @@ export function ProjectMemorySection({ projectId, onNavigateAway }: ProjectMemor
             </li>
           ))}
         </ul>
-      ) : (
-        !isError && (
-          <EmptyState
-            icon={<Network />}
-            title="Not in a memory system"
-            description="This project's agents search only its own memory and the workspace's."
-          />
-        )
-      )}
+      </LoadedList>
       <Link
         to={settingsPath('memory-groups')}
         onClick={onNavigateAway}

@@ -12,7 +12,6 @@ import { Dialog } from '@/ui/dialog'
 import { IconButton } from '@/ui/icon-button'
 import { SettingsCard, SettingsRow, SettingsRowIcon, SettingsSection } from '@/ui/settings-rows'
 import { FailureLine } from '@/ui/states'
-import { useToldFailure } from '@/ui/tell-failure'
 import { projectVisual } from '@/workspace/project-visual'
 
 const MOST_PROJECTS = 25
@@ -32,8 +31,7 @@ interface MemoryGroupDetailsDialogProps {
 
 export function MemoryGroupDetailsDialog({ group, onEdit, onClose }: MemoryGroupDetailsDialogProps) {
   const { id, name, description, projects, project_count, can_manage } = group
-  const { projects: allProjects, isError } = useProjects()
-  useToldFailure("Couldn't load the projects", isError)
+  const { projects: allProjects, ...projectsQuery } = useProjects()
   const { addProject, removeProject, remove } = useMemoryGroupMutations()
   const [isDeleting, setIsDeleting] = useState(false)
   const hidden = project_count - projects.length
@@ -72,6 +70,8 @@ export function MemoryGroupDetailsDialog({ group, onEdit, onClose }: MemoryGroup
                 label="Add project"
                 searchPlaceholder="Search projects"
                 emptyText="No projects to add. Personal and archived projects can't join."
+                query={projectsQuery}
+                name="projects"
                 options={allProjects.filter(
                   (project) =>
                     !project.is_personal &&

@@ -18,7 +18,7 @@ import {
 import { Kbd } from '@/ui/kbd'
 import { Spinner } from '@/ui/spinner'
 import { tellFailure } from '@/ui/tell-failure'
-import { keepEnter } from './keep-enter'
+import { keepEnter } from '@/ui/keep-enter'
 import {
   clearRecentSearches,
   readRecentSearches,

@@ -7,7 +7,7 @@ import { cn } from '@/ui/cn'
 import { IconButton } from '@/ui/icon-button'
 import { LoadedList } from '@/ui/loaded-list'
 import { Popover } from '@/ui/popover'
-import { keepEnter } from './keep-enter'
+import { keepEnter } from '@/ui/keep-enter'
 import { isFiltered, NO_FILTERS, type ResultKind, type SearchFilters } from './search-filters'
 
 const RESULTS: Readonly<Record<ResultKind, string>> = {

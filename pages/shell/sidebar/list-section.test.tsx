@@ -2,18 +2,12 @@
 import { act, cleanup, fireEvent, screen } from '@testing-library/react'
 import { type ReactNode, useState } from 'react'
 import { afterEach, expect, test } from 'vitest'
+import { playRead } from '@/core/query/testing'
 import { clearUnread, countUnread } from '@/workspace/lists/unread'
 import { showPage } from '@/workspace/testing'
 import { ListSection, SWITCHES_AT_FIRST } from './list-section'
 
 afterEach(cleanup)
-
-const query = {
-  status: 'success',
-  error: null,
-  isFetching: false,
-  refetch: async () => ({ data: undefined, error: null }),
-} as const
 
 function Section({ ids }: { ids: string }) {
   return (
@@ -21,7 +15,7 @@ function Section({ ids }: { ids: string }) {
       title="Channels"
       switches={useState(SWITCHES_AT_FIRST)}
       items={ids.split('').map((id) => ({ id }))}
-      query={query}
+      query={playRead()}
       name="channels"
       empty="No channels yet"
       activeId="f"
