@@ -132,7 +132,7 @@ const EditHeader = ({ kind, error }: ComposerEdit) => (
     <Pencil className="size-3.5" />
     {kind === 'sent' ? 'Editing message' : 'Editing queued message'}
     {error && (
-      <span role="alert" title={error} className="ml-auto max-w-1/2 truncate text-danger">
+      <span role="alert" className="ml-auto max-w-2/3 text-danger">
         {error}
       </span>
     )}

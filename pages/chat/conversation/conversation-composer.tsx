@@ -1,6 +1,7 @@
-import { type Ref, useEffect, useImperativeHandle, useMemo, useRef, useState } from 'react'
+import { type Ref, useCallback, useEffect, useImperativeHandle, useMemo, useRef, useState } from 'react'
 import { revealPiiPlaceholders } from '@/core/markup/pii'
 import { onStoredElsewhere, readStoredRecord } from '@/core/page-storage'
+import { isChangedElsewhere } from '@/core/shared-edit'
 import {
   joinTexts,
   keepUnsentText,
@@ -29,8 +30,8 @@ import { useLasting } from './use-lasting'
 export interface MessageEdit {
   kind: 'sent' | 'queued'
   messageId: string
-  /** As it was when the edit began. */
-  text: string
+  /** What the backend may have of it, as far as this window knows. The last is what was edited. */
+  madeFrom: readonly string[]
 }
 
 /** What the rest of the page does to the composer. */
@@ -88,15 +89,18 @@ export function ConversationComposer({
     [queuedAsSent],
   )
   const piiValues = usePiiReveal(queuedTexts)
-  /** As they were written: what is edited goes back to the backend. */
+  /** As it was written: what is edited goes back to the backend. */
+  const asWritten = useCallback(
+    (queued: ChatMessage): ChatMessage => {
+      const shown = cut ? cut(queued) : queued
+      const message = revealPiiPlaceholders(shown.message, { ...piiValues, ...shown.piiValues })
+      return { ...shown, message }
+    },
+    [cut, piiValues],
+  )
   const queuedTurns = useMemo(
-    () =>
-      queuedAsSent.map(({ userMessage }) => {
-        const shown = cut ? cut(userMessage) : userMessage
-        const message = revealPiiPlaceholders(shown.message, { ...piiValues, ...shown.piiValues })
-        return { userMessage: { ...shown, message } }
-      }),
-    [queuedAsSent, cut, piiValues],
+    () => queuedAsSent.map(({ userMessage }) => ({ userMessage: asWritten(userMessage) })),
+    [queuedAsSent, asWritten],
   )
   const resolvedKeys = useFileConflictStore(({ resolvedKeys }) => resolvedKeys)
   const isHeldByConflict = useChatEngineState(engine, ({ messages }) =>
@@ -141,7 +145,7 @@ export function ConversationComposer({
     onEditChange({
       kind: isQueued ? 'queued' : 'sent',
       messageId,
-      text: typeof before === 'string' ? before : '',
+      madeFrom: [typeof before === 'string' ? before : ''],
     })
     setCorrection(written)
     takenUp.current = written
@@ -151,14 +155,15 @@ export function ConversationComposer({
   }, [correctionKey, isHistoryCurrent, takeUpCorrection])
   useEffect(() => {
     if (!correctionKey || !edit) return
-    const { kind, messageId, text: before } = edit
+    const { kind, messageId, madeFrom } = edit
+    const before = madeFrom.at(-1)
     storeWriting(correctionKey, JSON.stringify({ kind, messageId, before, written: correction }))
   }, [correctionKey, edit, correction])
 
   const beginEdit = (kind: MessageEdit['kind'], { id, message }: ChatMessage) => {
     if (kind === 'sent' && edit?.kind === 'queued') operations.cancelEditingQueued()
     setEditError(null)
-    onEditChange({ kind, messageId: id, text: message })
+    onEditChange({ kind, messageId: id, madeFrom: [message] })
     setCorrection(message)
   }
   const endEdit = () => {
@@ -186,30 +191,45 @@ export function ConversationComposer({
   // The agent has begun with the message, or somebody has removed it: what was typed since is a new one.
   const isLost = edit?.kind === 'queued' && editedQueued === null
   const keepLostEdit = useLatest(() => {
-    if (correction !== edit?.text) setDraft(joinTexts(draft, correction))
+    if (correction !== edit?.madeFrom.at(-1)) setDraft(joinTexts(draft, correction))
     endEdit()
   })
   useEffect(() => {
     if (isLost) keepLostEdit()()
   }, [isLost, keepLostEdit])
 
-  const saveSentEdit = async ({ messageId, text: before }: MessageEdit, text: string) => {
+  /** Whoever has saved the message in another window since learns of it before it is replaced. */
+  const mayReplace = async (edited: MessageEdit, mine: string): Promise<boolean> => {
+    const { kind, messageId, madeFrom } = edited
+    await operations.reloadHistory('reconcile')
+    const row = engine.getSnapshot().messages.findLast(({ id }) => id === messageId)
+    const latestText = row && (kind === 'queued' ? asWritten(row) : (cut?.(row) ?? row)).message
+    const isChanged = latestText !== undefined && isChangedElsewhere({ mine, madeFrom }, latestText)
+    if (latest().edit?.messageId === messageId) {
+      onEditChange({ ...edited, madeFrom: isChanged ? [...madeFrom, latestText] : [mine, ...madeFrom] })
+      if (isChanged) setEditError('Changed in another window. Save again to replace that.')
+    }
+    return !isChanged
+  }
+  const saveSentEdit = async (edited: MessageEdit, text: string) => {
+    const { messageId, madeFrom } = edited
     if (!isReady) {
       setWasRefused(true)
       return
     }
-    if (text === '' || text === before.trim()) {
+    if (text === '' || text === madeFrom.at(-1)?.trim()) {
       endEdit()
       return
     }
     setEditError(null)
     const { correction: shown } = latest()
+    if (!(await mayReplace(edited, text))) return
     const { ok, error } = await operations.editMessage(messageId, conversation.hiddenPrefix + text)
     if (latest().edit?.messageId !== messageId) return
     if (!ok) setEditError(error ?? 'Failed to edit message')
     else if (latest().correction === shown) endEdit()
     // What was typed since is a correction of its own.
-    else onEditChange({ kind: 'sent', messageId, text })
+    else onEditChange({ ...edited, madeFrom: [...madeFrom, text] })
   }
 
   /** Above what has been written meanwhile. */
@@ -237,11 +257,11 @@ export function ConversationComposer({
       const { correction: shown } = latest()
       // Until its files are stored, the user may have gone on writing, or begun something else.
       const onUpdate = () => {
-        if (latest().edit === edit && latest().correction === shown) endEdit()
+        if (latest().edit?.messageId === edit.messageId && latest().correction === shown) endEdit()
       }
       // The agent may have begun with the message: what was typed for it is a new one then.
       const onRefusal = () => setDraft(joinTexts(latest().draft, text))
-      const change = { text, files, onUpdate, onRefusal }
+      const change = { text, files, mayReplace: () => mayReplace(edit, text), onUpdate, onRefusal }
       return updateQueuedMessage(conversation, change).then((isDone) => (isDone ? undefined : 'not taken'))
     }
     const sending = onSend(text, files)

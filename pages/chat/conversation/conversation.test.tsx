@@ -135,6 +135,38 @@ test('keeps what is typed into a correction while the words before are being sav
 })
 
 test.each([
+  ['sent', 'done', 'edit', uuid(1)],
+  ['queued', 'queued', 'updateQueued', uuid(2)],
+] as const)(
+  'replaces what another window has made of a %s message only once that was told',
+  async (kind, status, operation, messageId) => {
+    const stored = {
+      id: messageId,
+      role: 'user',
+      content: 'Helo',
+      timestamp: 1,
+      status,
+      sender_user_id: 'me',
+    }
+    const correction = { kind, messageId, before: 'Helo', written: 'Hello' }
+    localStorage.setItem(`${conversationDraftKey('me', 'W', 'T')}:correction`, JSON.stringify(correction))
+    const save = vi.spyOn(messagesApi, operation).mockResolvedValue(null)
+    const backend = showPanel([stored])
+    await screen.findByText(/^Editing/)
+    const field = screen.getByRole('textbox', { name: /^Describe/ })
+    stored.content = 'Hello from elsewhere'
+    const press = () => act(async () => fireEvent.keyDown(field, { key: 'Enter' }))
+    await press()
+    expect(screen.getByRole('alert').textContent).toContain('Changed in another window')
+    expect([save.mock.calls.length, field.textContent]).toEqual([0, 'Hello'])
+    await press()
+    expect(save.mock.calls.map(([, content]) => content)).toEqual([`${ABOUT}Hello`])
+    expect(screen.queryByText(/^Editing/)).toBeNull()
+    act(() => backend.lose())
+  },
+)
+
+test.each([
   ['goes on with it', 'queued', 'Editing queued message'],
   ['makes it a new message when the agent has begun', 'processing', null],
 ])('whoever left while correcting a waiting message %s', async (_what, status, heading) => {

@@ -63,7 +63,7 @@ test('a text that comes too late for a waiting message is given back', async () 
   engine.operations.setMessages(() => [waiting])
   engine.operations.startEditingQueued(waiting)
   const [onUpdate, onRefusal] = [vi.fn(), vi.fn()]
-  const change = { text: 'The cart, and why', files: [], onUpdate, onRefusal }
+  const change = { text: 'The cart, and why', files: [], mayReplace: async () => true, onUpdate, onRefusal }
   expect(await updateQueuedMessage(conversationOf(engine), change)).toBe(false)
   expect(onUpdate).toHaveBeenCalledBefore(onRefusal)
   expect(engine.getSnapshot().messages).toEqual([waiting])

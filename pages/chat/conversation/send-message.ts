@@ -87,17 +87,19 @@ export async function updateQueuedMessage(
   {
     text,
     files,
+    mayReplace,
     onUpdate,
     onRefusal,
   }: {
     text: string
     files: readonly File[]
+    mayReplace: () => Promise<boolean>
     onUpdate: () => void
     onRefusal: () => void
   },
 ): Promise<boolean> {
   const edited = engine.getSnapshot().editingQueuedMessage
-  if (!edited) return false
+  if (!edited || !(await mayReplace())) return false
   try {
     const { media: added, messageSuffix } = await uploadChatAttachments(projectId, files)
     cacheUploadedFiles(files, added)
