@@ -1,4 +1,5 @@
 /** What people teach their agents, and what other tools post into channels. */
+import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { sharedWebApp } from './kit/shared-web-app'
 
@@ -28,6 +29,33 @@ test('a skill is offered where people write as soon as it is saved, and the agen
   await page.keyboard.press('Enter')
   const answer = page.getByRole('blockquote')
   await expect.poll(() => answer.textContent()).toContain('Warm the pot first.')
+})
+
+test('two windows of one skill keep what is written in each, and save it together', async () => {
+  const page = await app.enter()
+  const other = await page.context().newPage()
+  const write = async (window: Page, path: string, text: string) => {
+    await window
+      .getByRole('button', { name: path.split('/').at(-1)! })
+      .first()
+      .click()
+    await window.getByRole('textbox', { name: path }).focus()
+    await window.keyboard.press('Control+End')
+    await window.keyboard.type(text)
+  }
+  for (const window of [page, other]) await window.goto('/skills/custom/product-texts/edit')
+  await write(page, 'SKILL.md', 'First half')
+  await write(other, 'references/clothes.md', 'A note.')
+  await write(page, 'SKILL.md', ', second half.')
+  await other.reload()
+  await other.getByText('First half, second half.').waitFor()
+  await other.getByRole('button', { name: 'clothes.md' }).first().click()
+  await other.getByText('A note.').waitFor()
+  await page.getByRole('button', { name: 'Save changes' }).click()
+  await other.getByLabel('Unsaved changes').first().waitFor({ state: 'detached' })
+  await other.reload()
+  await other.getByText('First half, second half.').waitFor()
+  expect(await other.getByLabel('Unsaved changes').count()).toBe(0)
 })
 
 test('a post to the address of a webhook appears in its channel', async () => {

@@ -1,49 +1,67 @@
 import { useMemo, useSyncExternalStore } from 'react'
+import type { MemberEdit } from '@/core/shared-edit'
 import { KeptTexts } from '@/core/stores/kept-texts'
 import type { Edits, EditsState } from '@/core/use-shared-edit'
 import type { SkillFiles } from './skill-files'
 
 type SkillEdits = Edits<SkillFiles>
+type SkillEdit = MemberEdit<SkillFiles[string]>
 
-/** By workspace and slug: what somebody has changed of the files. A reload, or a look into another page, finds it again. */
+/**
+ * What somebody has changed of each file, by `keyOf`. A reload, a look into another page, or another window finds it
+ * again. Older versions have stored the files of a skill together, under the skill alone.
+ */
 const drafts = new KeptTexts('skill')
+
+/** The skill stands for its workspace and slug. */
+const keyOf = (skill: string, path: string): string => `${skill}\n${path}`
+
+const keysOf = (skill: string): string[] =>
+  drafts.keys().filter((key) => key === skill || key.startsWith(keyOf(skill, '')))
 
 const isText = (value: unknown): value is string | null => value === null || typeof value === 'string'
 
 /** Each entry has the path, the text, and the texts that it was made from; null stands for no file. */
-function readEdits(text = '[]'): SkillEdits {
+function readEntries(text: string): [string, SkillEdit][] {
   try {
     const entries: unknown = JSON.parse(text)
-    return new Map(
-      (Array.isArray(entries) ? entries : []).flatMap((entry) => {
-        const [path, mine, ...madeFrom]: unknown[] = Array.isArray(entry) ? entry : []
-        if (typeof path !== 'string' || !isText(mine) || !madeFrom.every(isText)) return []
-        const fileOf = (content: string | null = null) => (content === null ? undefined : { path, content })
-        return [
-          [path, { mine: fileOf(mine), madeFrom: [fileOf(madeFrom[0]), ...madeFrom.slice(1).map(fileOf)] }],
-        ]
-      }),
-    )
+    return (Array.isArray(entries) ? entries : []).flatMap((entry): [string, SkillEdit][] => {
+      const [path, mine, ...madeFrom]: unknown[] = Array.isArray(entry) ? entry : []
+      if (typeof path !== 'string' || !isText(mine) || !madeFrom.every(isText)) return []
+      const fileOf = (content: string | null = null) => (content === null ? undefined : { path, content })
+      const edit = { mine: fileOf(mine), madeFrom: [fileOf(madeFrom[0]), ...madeFrom.slice(1).map(fileOf)] }
+      return [[path, edit]]
+    })
   } catch {
-    return new Map() // Damaged text is worth no more than none.
+    return [] // Damaged text is worth no more than none.
   }
 }
 
-function keepEdits(key: string, edits: SkillEdits): void {
-  const entries = [...edits].map(([path, { mine, madeFrom }]) => [
-    path,
-    ...[mine, ...madeFrom].map((file) => file?.content ?? null),
-  ])
-  if (entries.length > 0) drafts.set(key, JSON.stringify(entries))
-  else drafts.delete(key)
+/** A line for each key. */
+const stored = (skill: string): string =>
+  keysOf(skill)
+    .sort()
+    .map((key) => drafts.get(key))
+    .join('\n')
+
+const readEdits = (lines: string): SkillEdits => new Map(lines.split('\n').flatMap(readEntries))
+
+function changeEdits(skill: string, change: (edits: SkillEdits) => SkillEdits): void {
+  const known = readEdits(stored(skill))
+  const edits = change(known)
+  const isOld = drafts.has(skill)
+  for (const [path, edit] of edits) {
+    if (edit === known.get(path) && !isOld) continue
+    const texts = [edit.mine, ...edit.madeFrom].map((file) => file?.content ?? null)
+    drafts.set(keyOf(skill, path), JSON.stringify([[path, ...texts]]))
+  }
+  for (const path of known.keys()) if (!edits.has(path)) drafts.delete(keyOf(skill, path))
+  if (isOld) drafts.delete(skill)
 }
 
-export function useSkillDraft(key: string) {
-  const text = useSyncExternalStore(drafts.subscribe, () => drafts.get(key))
-  const edits = useMemo(() => readEdits(text), [text])
-  const state: EditsState<SkillFiles> = [
-    edits,
-    (change) => keepEdits(key, change(readEdits(drafts.get(key)))),
-  ]
-  return { state, discard: () => drafts.delete(key) }
+export function useSkillDraft(skill: string) {
+  const lines = useSyncExternalStore(drafts.subscribe, () => stored(skill))
+  const edits = useMemo(() => readEdits(lines), [lines])
+  const state: EditsState<SkillFiles> = [edits, (change) => changeEdits(skill, change)]
+  return { state, discard: () => keysOf(skill).forEach((key) => drafts.delete(key)) }
 }

@@ -28,12 +28,18 @@ it('knows after a reload too whether somebody else has changed what an edit was 
   expect(localStorage).toHaveLength(0)
 })
 
-it('stores an edit again that another window has taken out of the storage with its own', () => {
-  const edits = new KeptEdits('note')
+it('has one text for all windows, and a long one for its own, which replaces nothing that another has saved', () => {
+  const [edits, other] = [new KeptEdits('note'), new KeptEdits('note')]
   edits.edit('a', 'mine', 'old')
-  reloaded().delete('a')
-  edits.store('a')
-  expect([reloaded().get('a'), reloaded().isChangedElsewhere('a', 'new')]).toEqual(['mine', true])
+  other.edit('a', 'mine, longer', 'old')
+  expect([edits.get('a'), reloaded().get('a')]).toEqual(['mine, longer', 'mine, longer'])
+  // The storage has no room for it.
+  const long = 'mine'.repeat(100_000)
+  edits.edit('a', long, 'old')
+  other.edit('a', 'theirs', 'old')
+  expect([edits.get('a'), other.get('a')]).toEqual([long, 'theirs'])
+  other.delete('a')
+  expect([edits.get('a'), edits.isChangedElsewhere('a', 'theirs')]).toEqual([long, true])
 })
 
 it('takes for nobody else’s what a save has left there without an answer', () => {

@@ -40,15 +40,7 @@ export class KeptEdits extends KeptTexts {
   isChangedElsewhere(key: string, saved: string): boolean {
     const [text, base] = [this.get(key), this.bases.get(key)]
     const isOwn = [text, this.sent.get(key)].some((own) => own?.trim() === saved.trim())
-    return text !== undefined && !isOwn && ![undefined, saved].includes(base)
-  }
-
-  /** For one that another window has forgotten with its own. */
-  store(key: string): void {
-    for (const texts of [this.bases, this.sent, this]) {
-      const text = texts.get(key)
-      if (text !== undefined) texts.set(key, text)
-    }
+    return text !== undefined && !isOwn && base !== saved
   }
 
   move(from: string, to: string): void {
@@ -60,8 +52,8 @@ export class KeptEdits extends KeptTexts {
   }
 
   override delete(key: string): void {
+    super.delete(key)
     this.sent.delete(key)
     this.bases.delete(key)
-    super.delete(key)
   }
 }

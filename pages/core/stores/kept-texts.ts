@@ -1,23 +1,32 @@
 /** Texts that people have typed and not saved. */
 import { authState } from '../accounts/auth-state'
 import { userKeyOf } from '../accounts/user-key'
-import { readStored, storedKeys, writeStored } from '../page-storage'
+import { readStored, storedKeys, tryToStore, writeStored } from '../page-storage'
 import { conversationDraftKey } from './drafts'
 import { Subscribable } from './subscribable'
 
 /** Longer texts last as long as the page does: the storage is small, and others need it too. */
 const LONGEST_STORED = 200_000
 
-/** Of one kind, by keys of their owner's, for the signed-in user. A restart finds them again. */
+/**
+ * Of one kind, by keys of their owner's, for the signed-in user. A restart finds them again, and what is typed in one
+ * window goes on in the others: two windows of one text would lose each other's words otherwise.
+ */
 export class KeptTexts extends Subscribable {
+  /** Those that the storage doesn't take. */
   private readonly texts = new Map<string, string>()
 
   constructor(private readonly kind: string) {
     super()
+    globalThis.addEventListener?.('storage', ({ key }) => {
+      if (key === null || key.startsWith(this.root())) this.tell()
+    })
   }
 
   private placeOf = (key: string): string =>
     conversationDraftKey(userKeyOf(authState.getState().dbUser), this.kind, key) ?? key
+
+  private root = (): string => this.placeOf('-').slice(0, -1)
 
   get(key: string): string | undefined {
     const place = this.placeOf(key)
@@ -28,8 +37,13 @@ export class KeptTexts extends Subscribable {
 
   set(key: string, text: string): void {
     const place = this.placeOf(key)
-    this.texts.set(place, text)
-    if (place !== key) writeStored('localStorage', place, text.length > LONGEST_STORED ? null : text)
+    const isStored = place !== key && text.length <= LONGEST_STORED && tryToStore('localStorage', place, text)
+    if (isStored) this.texts.delete(place)
+    else {
+      // What other windows have stored since is theirs.
+      if (!this.texts.has(place)) writeStored('localStorage', place, null)
+      this.texts.set(place, text)
+    }
     this.tell()
   }
 
@@ -41,7 +55,7 @@ export class KeptTexts extends Subscribable {
   }
 
   keys(): string[] {
-    const root = this.placeOf('-').slice(0, -1)
+    const root = this.root()
     const places = new Set([...this.texts.keys(), ...storedKeys('localStorage')])
     return [...places].filter((place) => place.startsWith(root)).map((place) => place.slice(root.length))
   }

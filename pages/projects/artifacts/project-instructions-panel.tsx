@@ -1,5 +1,5 @@
 import { Save } from 'lucide-react'
-import { useState } from 'react'
+import { useEffect, useState } from 'react'
 import { MarkdownContent } from '@/chat/markup/markdown-content'
 import { messageOf } from '@/core/message-of'
 import { useEditSaver } from '@/core/use-edit-saver'
@@ -31,6 +31,12 @@ export function ProjectInstructionsPanel({ projectId }: { projectId: string }) {
   })
   /** None before the user has changed anything. */
   const [typed, setTyped] = useState(() => unsavedInstructions.get(projectId))
+  // What is typed in another window goes on here.
+  useEffect(
+    () =>
+      unsavedInstructions.subscribe(() => setTyped((known) => unsavedInstructions.get(projectId) ?? known)),
+    [projectId],
+  )
   const [mode, setMode] = useState<RenderMode>('raw')
   /** Whoever comes back, or comes to save, decides first between two texts. */
   const [hasToDecide, setHasToDecide] = useState(true)

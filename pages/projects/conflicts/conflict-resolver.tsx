@@ -1,5 +1,5 @@
 import { useAsyncValue } from '@/core/use-async-value'
-import { useMemo, useState } from 'react'
+import { useMemo, useState, useSyncExternalStore } from 'react'
 import type { FileConflict } from '@/chat/engine/message/chat-message'
 import { projectsApi } from '@/core/endpoints/projects'
 import { messageOf } from '@/core/message-of'
@@ -25,8 +25,6 @@ type Way = 'keep' | 'replace' | 'write' | 'rename'
 interface ConflictTexts {
   projectText: string
   incoming: string
-  /** What the user has made of both, before this was opened. */
-  begun: string | undefined
 }
 
 /** Results that aren't written yet, each made from the agent's version, by `projectFileCacheKey` of that. */
@@ -53,7 +51,7 @@ async function loadTexts(
   const key = projectFileCacheKey(projectId, conflictPath)
   // Of an earlier conflict that somebody has settled elsewhere.
   if (begunMerges.isChangedElsewhere(key, incoming)) begunMerges.delete(key)
-  return { projectText, incoming, begun: begunMerges.get(key) }
+  return { projectText, incoming }
 }
 
 const startWithName = (field: HTMLInputElement | null) => {
@@ -90,9 +88,8 @@ export function ConflictResolver({
     [isBinary, projectId, path, conflictPath, look],
   )
   const { value: texts, error: loadError } = useAsyncValue(request, loadTexts, 'Failed to load file contents')
-  const [edited, setEdited] = useState<string>()
-  const merged = edited ?? texts?.begun
   const mergeKey = projectFileCacheKey(projectId, conflictPath)
+  const merged = useSyncExternalStore(begunMerges.subscribe, () => begunMerges.get(mergeKey))
   const [newName, setNewName] = useState(() => defaultIncomingRenamePath(conflict))
   const [isRenaming, setIsRenaming] = useState(preferRename)
   const [running, setRunning] = useState<Way>()
@@ -149,10 +146,7 @@ export function ConflictResolver({
           projectText={texts.projectText}
           merged={merged ?? texts.incoming}
           readOnly={!isWritable || running !== undefined}
-          onChange={(text) => {
-            begunMerges.edit(mergeKey, text, texts.incoming)
-            setEdited(text)
-          }}
+          onChange={(text) => begunMerges.edit(mergeKey, text, texts.incoming)}
           height={editorHeight}
         />
       ) : (

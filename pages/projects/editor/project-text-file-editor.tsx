@@ -4,6 +4,7 @@ import { MarkdownContent } from '@/chat/markup/markdown-content'
 import { reloadProjectFilesSilently } from '@/chat/place/selected-project-files'
 import { fileExtension, isCsvFile, isRenderedTextFile, isSvgFile, looksBinary } from '@/core/file-types'
 import { editorLanguageForPath } from '@/core/markup/languages'
+import { projectFileDrafts } from '@/files/file-drafts'
 import { onFileRefresh, useFileRefreshVersion } from '@/files/file-refresh'
 import { fileKeyOf, type ProjectFileRef } from '@/files/project-file-access'
 import { Button } from '@/ui/button'
@@ -40,10 +41,10 @@ function OpenTextFile({ file: ref }: { file: ProjectFileRef }) {
     load()
     // Whoever comes back may have changed the file with another program.
     window.addEventListener('focus', load)
-    const stop = onFileRefresh(key, load)
+    const stops = [onFileRefresh(key, load), projectFileDrafts.subscribe(file.follow)]
     return () => {
       window.removeEventListener('focus', load)
-      stop()
+      for (const stop of stops) stop()
     }
   }, [file, key, ref])
 

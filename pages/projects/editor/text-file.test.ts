@@ -190,6 +190,16 @@ it('gives up what another window has typed once that has saved or discarded it',
   expect(file.getState()).toMatchObject({ current: stored, isChangedElsewhere: false })
 })
 
+it('goes on with what is typed in another view, so that neither loses the words of the other', async () => {
+  const [file, other] = [await opened(), await opened()]
+  const stop = projectFileDrafts.subscribe(other.follow)
+  file.edit('one')
+  expect(other.getState().current).toBe('one')
+  stop()
+  other.edit('one, two')
+  expect([await other.save(ref), stored]).toEqual([true, 'one, two'])
+})
+
 it('forgets a draft that is typed back to the saved text', async () => {
   const file = await opened()
   file.edit('typed')

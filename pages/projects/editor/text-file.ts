@@ -179,12 +179,17 @@ export class TextFile extends Subscribable {
     this.dropDraft(found)
     // Without a draft, what shows is that of another window, which has saved or discarded it.
     const hasDraft = isEdited(this.state) && projectFileDrafts.has(this.key)
-    if (hasDraft && found !== known) projectFileDrafts.store(this.key)
     const current = hasDraft ? this.state.current : found
     let { saveError } = this.state
     if (current === found) saveError = undefined
     else if (saveError === this.lookFailure) saveError = undefined
     this.change({ saved: found, current, saveError })
+  }
+
+  /** What is typed in another window, or in another view of the file, goes on here. */
+  readonly follow = (): void => {
+    const current = projectFileDrafts.get(this.key)
+    if (current !== undefined && current !== this.state.current) this.change({ current })
   }
 
   edit(text: string): void {
