@@ -5,6 +5,7 @@ import * as firstMessage from '../engine/first-message'
 import { AskCard } from './ask-card'
 import { activeThreads } from '@/workspace/lists/project-threads'
 import { playBackend, refuse } from '@/workspace/testing'
+import { PlaceOfConversation } from '../place/conversation-place'
 import { askWith, policyWith, showCard } from './testing'
 
 afterEach(() => {
@@ -67,6 +68,21 @@ describe('questions', () => {
     expect(screen.getByRole<HTMLTextAreaElement>('textbox').value).toBe('Because of the')
     press('Submit')
     await screen.findByText('Answered.')
+    expect(Object.keys(localStorage).filter((key) => key.includes('answers'))).toEqual([])
+  })
+
+  it.each([
+    ['goes on as a message when somebody else was first', 'ann', 'Because of the'],
+    ['goes when it was answered in another window', 'me', null],
+  ])('whose answer is half written: it %s', (_what, decision_by_user_id, message) => {
+    const card = showCard(askWith(THREE.questions[2]!), (policy) => (
+      <PlaceOfConversation draftKey="draft">
+        <AskCard policy={policy} />
+      </PlaceOfConversation>
+    ))
+    fireEvent.change(screen.getByRole('textbox'), { target: { value: 'Because of the' } })
+    card.hear({ ...DONE, decision_by_user_id, result_summary: 'It rains' })
+    expect(localStorage.getItem('draft')).toBe(message)
     expect(Object.keys(localStorage).filter((key) => key.includes('answers'))).toEqual([])
   })
 

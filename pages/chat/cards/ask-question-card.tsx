@@ -51,11 +51,11 @@ interface OutcomeProps {
 function Outcome({ policy, questions }: OutcomeProps) {
   const { status, result_summary } = policy
   const names = useMentionDisplayLookups()
-  useAnswersForgotten(policy.tool_call_id)
   const pairs = useMemo(
     () => parseAskResultSummary(result_summary, questions) ?? [],
     [result_summary, questions],
   )
+  useAnswersForgotten(policy, pairs.map(({ answer }) => answer).join('\n'))
   if (status === 'denied') return <ResolvedLine outcome="Dismissed" end="refused" />
   if (status === 'failed') return <ResolvedLine outcome="Failed to submit" end="failed" />
   if (pairs.length === 0) return <ResolvedLine outcome="Answered." end="done" />

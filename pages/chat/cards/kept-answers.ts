@@ -1,9 +1,11 @@
 import { useEffect, useState } from 'react'
 import { useAuth } from '@/core/accounts/auth-provider'
-import { userKeyOf } from '@/core/accounts/user-key'
+import { isUser, userKeyOf } from '@/core/accounts/user-key'
 import { isRecord } from '@/core/json-record'
-import { readStoredRecord, writeStored, writeStoredValue } from '@/core/page-storage'
-import { conversationDraftKey } from '@/core/stores/drafts'
+import { readStored, readStoredRecord, writeStored, writeStoredValue } from '@/core/page-storage'
+import { conversationDraftKey, joinTexts, keepUnsentText } from '@/core/stores/drafts'
+import type { ToolCallPolicy } from '../engine/message/chat-message'
+import { useConversationPlace } from '../place/conversation-place'
 import type { AskAnswerState } from './ask-payloads'
 
 /** By the place of the question. */
@@ -29,20 +31,22 @@ interface Answering {
   step: number
 }
 
+function readAnswering(key: string | null): Answering {
+  const { step, ...answers } = key ? readStoredRecord('localStorage', key) : {}
+  return {
+    answers: Object.fromEntries(
+      Object.entries(answers).map(([place, answer]) => [Number(place), answerOf(answer)]),
+    ),
+    step: typeof step === 'number' ? step : 0,
+  }
+}
+
 /** What is being answered stays while its card is out of the page: further down, in another conversation, reloaded. */
 export function useKeptAnswers(
   toolCallId: string,
 ): [answering: Answering, change: (change: Partial<Answering>) => void, forget: () => void] {
   const key = useAnswersKey(toolCallId)
-  const [answering, setAnswering] = useState<Answering>(() => {
-    const { step, ...answers } = key ? readStoredRecord('localStorage', key) : {}
-    return {
-      answers: Object.fromEntries(
-        Object.entries(answers).map(([place, answer]) => [Number(place), answerOf(answer)]),
-      ),
-      step: typeof step === 'number' ? step : 0,
-    }
-  })
+  const [answering, setAnswering] = useState(() => readAnswering(key))
   const change = (change: Partial<Answering>) => {
     const next = { ...answering, ...change }
     setAnswering(next)
@@ -69,10 +73,27 @@ export function useDoneOnce<Result>(toolCallId: string, work: () => Promise<Resu
   }
 }
 
-/** Once the agent has its answer. */
-export function useAnswersForgotten(toolCallId: string): void {
-  const key = useAnswersKey(toolCallId)
+/**
+ * Once the agent has its answer. When it is somebody else's, what was being written here goes on as a message: it
+ * waits in the composer of the conversation, and until that is in sight where it was.
+ */
+export function useAnswersForgotten(policy: ToolCallPolicy, given = ''): void {
+  const { tool_call_id, status, decision_by_user_id } = policy
+  const key = useAnswersKey(tool_call_id)
+  const { draftKey } = useConversationPlace()
+  const { dbUser } = useAuth()
+  const isOwn = status !== 'failed' && isUser(dbUser, decision_by_user_id)
   useEffect(() => {
-    if (key) writeStored('localStorage', key, null)
-  }, [key])
+    if (!key) return
+    const texts = Object.values(readAnswering(key).answers)
+      .flatMap(({ customText, textAnswer }) => [customText.trim(), textAnswer.trim()])
+      .filter((text) => !given.includes(text))
+    if (texts.length > 0 && !isOwn) {
+      if (!draftKey) return
+      const text = joinTexts(...texts)
+      // Another window may have been first.
+      if (!readStored('localStorage', draftKey)?.includes(text)) keepUnsentText(draftKey, text)
+    }
+    writeStored('localStorage', key, null)
+  }, [key, draftKey, isOwn, given])
 }

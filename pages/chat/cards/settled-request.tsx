@@ -15,7 +15,7 @@ interface SettledRequestProps {
 
 /** What a card of its own has asked for, and who agreed to it. The answers themselves are meant for the agent. */
 export function SettledRequest({ policy, special }: SettledRequestProps) {
-  useAnswersForgotten(policy.tool_call_id)
+  useAnswersForgotten(policy)
   const proposal = special.card === 'proposal' ? special.proposal : undefined
   const channelId = proposal?.kind === 'channel_members' ? proposal.channelId : undefined
   const { topics } = useTopics({ enabled: channelId !== undefined })

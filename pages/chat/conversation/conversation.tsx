@@ -48,7 +48,7 @@ interface ConversationProps
 export function Conversation({
   conversation,
   draftName = null,
-  draftKey = null,
+  draftKey: givenKey = null,
   onSend,
   composer,
   isAmongPeople = false,
@@ -62,6 +62,7 @@ export function Conversation({
 }: ConversationProps) {
   const { engine, threadId, projectId, sessionId, hiddenPrefix } = conversation
   const namedKey = useDraftKey(draftName)
+  const draftKey = givenKey ?? namedKey
   const { isPanel = false } = messages
   const field = useRef<ComposerHandle>(null)
   const [edit, setEdit] = useState<MessageEdit | null>(null)
@@ -71,7 +72,7 @@ export function Conversation({
       threadId={threadId ?? undefined}
       projectId={projectId ?? undefined}
       sessionId={sessionId ?? undefined}
-      {...{ worktreeSessionId, openFile, openSchedule, openFlow }}
+      {...{ worktreeSessionId, draftKey, openFile, openSchedule, openFlow }}
     >
       <ErrorBanner engine={engine} onNewAgent={onNewAgent} />
       <ConversationMessages
@@ -87,7 +88,7 @@ export function Conversation({
         ref={field}
         conversation={conversation}
         cut={cut}
-        draftKey={draftKey ?? namedKey}
+        draftKey={draftKey}
         edit={edit}
         onEditChange={setEdit}
         isAmongPeople={isAmongPeople}

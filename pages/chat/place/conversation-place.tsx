@@ -13,6 +13,8 @@ export interface ConversationPlace {
   sessionId?: string | undefined
   /** The git session whose worktree holds the files that are named. */
   worktreeSessionId?: string | undefined
+  /** Where the text is kept that is being written in its composer. */
+  draftKey?: string | null | undefined
   openFile?: ((path: string, options?: { contentChanged?: boolean }) => void) | undefined
   openSchedule?: ((scheduleId: string) => void) | undefined
   openFlow?: ((flowId: string) => void) | undefined
@@ -24,13 +26,13 @@ export const useConversationPlace = (): ConversationPlace => useContext(PlaceCon
 
 /** Stands around a conversation, or without a place around a text that was written elsewhere. */
 export function PlaceOfConversation({ children, ...place }: ConversationPlace & { children: ReactNode }) {
-  const { threadId, projectId, sessionId, worktreeSessionId } = place
+  const { threadId, projectId, sessionId, worktreeSessionId, draftKey } = place
   const openFile = useSteady(place.openFile)
   const openSchedule = useSteady(place.openSchedule)
   const openFlow = useSteady(place.openFlow)
   const value = useMemo<ConversationPlace>(
-    () => ({ threadId, projectId, sessionId, worktreeSessionId, openFile, openSchedule, openFlow }),
-    [threadId, projectId, sessionId, worktreeSessionId, openFile, openSchedule, openFlow],
+    () => ({ threadId, projectId, sessionId, worktreeSessionId, draftKey, openFile, openSchedule, openFlow }),
+    [threadId, projectId, sessionId, worktreeSessionId, draftKey, openFile, openSchedule, openFlow],
   )
   return <PlaceContext value={value}>{children}</PlaceContext>
 }
