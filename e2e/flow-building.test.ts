@@ -102,3 +102,21 @@ it('keeps chips and the caret while a text is written around them', async () => 
   for (let edit = 0; edit < 12; edit++) await keyboard.press('ControlOrMeta+z')
   await expect.poll(stored).toBe(before)
 })
+
+it('takes what is written below and above a value that fills the text', async () => {
+  const page = await app.enter()
+  const flow = [...flows(app.practice.world).values()].find(
+    ({ display_name }) => display_name === 'Monday digest',
+  )!
+  const stored = () => (flow.trigger as FlowGraph).nodes.find(({ id }) => id === 'post')!.config.message
+  const value = stored()
+  await page.goto(`/flows/${flow.id}`)
+  await page.getByText('Tell the channel').first().click()
+  const message = page.getByRole('textbox', { name: 'Message', exact: true })
+  const { height } = (await message.boundingBox())!
+  await message.click({ position: { x: 40, y: height - 4 } })
+  await page.keyboard.type('That is all.')
+  await message.click({ position: { x: 2, y: 2 } })
+  await page.keyboard.type('News: ')
+  await expect.poll(stored).toBe(`News: ${value}That is all.`)
+})

@@ -43,6 +43,9 @@ export class TemplateEditor {
       name: Name,
       listener: (event: HTMLElementEventMap[Name]) => void,
     ) => element.addEventListener(name, listener, { signal: this.#listening.signal })
+    document.addEventListener('selectionchange', () => this.#stepOutOfChips(), {
+      signal: this.#listening.signal,
+    })
     listen('beforeinput', (event) => this.#beforeInput(event))
     listen('input', ({ inputType, isComposing }) => {
       const isDeletion = inputType.startsWith('deleteContent')
@@ -81,7 +84,22 @@ export class TemplateEditor {
 
   // The caret
 
+  /** A click below a chip leads browsers into it, where nothing that is typed would be kept. */
+  #stepOutOfChips(): void {
+    const range = selectedRangeIn(this.element)?.cloneRange()
+    if (!range || document.activeElement !== this.element) return
+    const [first, last] = [chipAround(range.startContainer), chipAround(range.endContainer)]
+    if (!first && !last) return
+    const isCaret = range.collapsed
+    if (first) range.setStartBefore(first)
+    const isAtStart = isCaret && range.toString() === ''
+    if (last) range.setEndAfter(last)
+    if (isCaret) range.collapse(isAtStart)
+    this.#select(range)
+  }
+
   saveCaret(): void {
+    this.#stepOutOfChips()
     this.#caret = selectedRangeIn(this.element)?.cloneRange() ?? this.#caret
   }
 
@@ -98,9 +116,11 @@ export class TemplateEditor {
   focus(): void {
     const range = this.#selected()
     this.element.focus()
-    document
-      .getSelection()
-      ?.setBaseAndExtent(range.startContainer, range.startOffset, range.endContainer, range.endOffset)
+    this.#select(range)
+  }
+
+  #select({ startContainer, startOffset, endContainer, endOffset }: Range): void {
+    document.getSelection()?.setBaseAndExtent(startContainer, startOffset, endContainer, endOffset)
   }
 
   /** What is being looked for at the caret. */
@@ -240,8 +260,11 @@ function triggerBefore({ startContainer: node, startOffset }: Range): Suggestion
     : undefined
 }
 
-/** The chip that an event came from. */
-export const chipOfEvent = ({ target }: Pick<Event, 'target'>): HTMLElement | undefined => {
-  const chip = target instanceof Element ? target.closest<HTMLElement>('[data-expression]') : null
-  return chip && chipExpression(chip) !== undefined ? chip : undefined
+function chipAround(node: Node): HTMLElement | undefined {
+  const element = node instanceof Element ? node : node.parentElement
+  return element?.closest<HTMLElement>('[data-expression]') ?? undefined
 }
+
+/** The chip that an event came from. */
+export const chipOfEvent = ({ target }: Pick<Event, 'target'>): HTMLElement | undefined =>
+  target instanceof Node ? chipAround(target) : undefined
