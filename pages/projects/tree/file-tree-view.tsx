@@ -18,7 +18,10 @@ interface FileTreeProps extends TreeActions {
   newFolder?: NewFolderField | null
 }
 
-const ROW_REM = 1.75
+/** Of the spacing, as rows draw themselves. */
+const ROW_STEPS = 7
+const spacingRem = (): number =>
+  Number.parseFloat(getComputedStyle(document.documentElement).getPropertyValue('--spacing')) || 0.25
 
 const withPaths = (known: ReadonlySet<string>, paths: readonly string[]): ReadonlySet<string> =>
   paths.every((path) => known.has(path)) ? known : new Set([...known, ...paths])
@@ -89,7 +92,7 @@ export function FileTree({ place, items, newFolder, onFolderExpand, ...tree }: F
     const { current: element } = scroller
     return () => void leftTrees.set(place, { ...latestState(), scrollTop: element?.scrollTop ?? 0 })
   }, [place, latestState])
-  const [rowHeight] = useState(() => remToPx(ROW_REM))
+  const [rowHeight] = useState(() => remToPx(ROW_STEPS * spacingRem()))
   // oxlint-disable-next-line react/incompatible-library -- what it answers is used in this render alone
   const virtualizer = useVirtualizer({
     count: rows.length + 1,
