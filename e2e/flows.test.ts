@@ -118,3 +118,28 @@ test('a step that lacks something holds up the run, and comes into view', async 
   }
   await expect.poll(isInView).toBe(true)
 })
+
+test('a flow opens at its trigger, large enough to read, and its cards fill their places in every spacing', async () => {
+  const page = await app.enter()
+  const card = page.getByRole('button', { name: 'Every Monday' })
+  for (const [width, spacing] of [
+    [1440, 'default'],
+    [900, 'comfortable'],
+    [500, 'compact'],
+  ] as const) {
+    await page.setViewportSize({ width, height: 800 })
+    await page.evaluate((theme) => localStorage.setItem('orvel-spacing-theme', theme), spacing)
+    await openDigest(page)
+    const look = () =>
+      card.evaluate((button) => {
+        const drawn = button.parentElement!.getBoundingClientRect()
+        const place = button.closest('.react-flow__node')!.getBoundingClientRect()
+        return {
+          isReadable: drawn.width >= 200,
+          isInSight: drawn.left >= 0 && drawn.right <= innerWidth,
+          fillsItsPlace: Math.abs(drawn.width - place.width) < 1,
+        }
+      })
+    await expect.poll(look).toEqual({ isReadable: true, isInSight: true, fillsItsPlace: true })
+  }
+})

@@ -16,8 +16,8 @@ import { isBranchStubOf, type LayoutDirection } from './canvas-sizes'
 const MARGIN = { x: 32, y: 64 }
 const EASE_MS = 200
 const SETTLE_MS = 50
-/** Cards can be read. */
-const READABLE_ZOOM = 0.5
+/** Cards can be read with ease. */
+const READABLE_ZOOM = 0.9
 /** What stands behind a last step, for adding another. */
 const HANDLE_ROOM = 76
 

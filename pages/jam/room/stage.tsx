@@ -116,7 +116,8 @@ function Filmstrip({ tracks }: { tracks: readonly TrackReferenceOrPlaceholder[] 
   }, [])
   const { shown, hidden } = fillStrip(tracks, width)
   return (
-    <div ref={strip} className="flex h-20 shrink-0 justify-center gap-2 overflow-hidden">
+    // How many fit is counted in pixels, whatever the spacing.
+    <div ref={strip} className="flex h-20 shrink-0 justify-center gap-2 overflow-hidden [--spacing:4px]">
       {shown.map((trackRef) => (
         <div key={`${trackRef.participant.identity} ${trackRef.source}`} className="w-32 shrink-0">
           <TrackRefContext value={trackRef}>
