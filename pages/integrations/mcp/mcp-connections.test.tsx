@@ -355,6 +355,28 @@ it('switches a server off as others have left it', async () => {
   ])
 })
 
+it('turns on a server of the catalogue as others have left it, once that shows', async () => {
+  openPopUp()
+  let linear = server('linear', { enabled: false })
+  const { written } = await show({
+    'GET /mcp-servers': () => [linear],
+    'PUT /mcp-servers/linear-id': () => linear,
+    'POST /mcp-servers/linear-id/oauth/start': { authorize_url: 'https://sign-in.example' },
+  })
+  linear = server('linear', {
+    enabled: false,
+    config: { transport: 'remote', url: 'https://theirs.example' },
+  })
+  const open = () => act(() => mcp.openCatalogEntry(findMcpServer('linear')!))
+  open()
+  await waitFor(() => expect(mcp.error).toBe('Somebody else has changed this since you began.'))
+  await settled()
+  expect(written()).toEqual([])
+  open()
+  await waitFor(() => expect(written()).toHaveLength(2))
+  expect(written()[0]).toContain('https://theirs.example')
+})
+
 it('asks before it replaces what somebody else has changed of a server, and keeps the rest of theirs', async () => {
   let crm = server('crm')
   let isAway = false

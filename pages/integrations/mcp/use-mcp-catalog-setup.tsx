@@ -1,8 +1,10 @@
 /** From a row of the catalogue to a connected tool server, by way of a form where the row needs one. */
 import { errorStatus, isAbortError } from '@/core/api/errors'
+import { deepEqual } from '@/core/deep-equal'
 import type { SecretValue } from '@/core/endpoints/secrets'
 import { messageOf } from '@/core/message-of'
 import type { McpServerConfig } from '@/core/records'
+import { ChangedElsewhere } from '@/core/shared-edit'
 import { useKeptForm } from '@/core/stores/kept-form'
 import { KeyedStore } from '@/core/stores/keyed-store'
 import { type McpCatalogEntry, mcpCatalog } from '../mcp-catalog'
@@ -30,6 +32,14 @@ export function useMcpCatalogSetup(operations: McpOperations, canManage: boolean
   const { form: request, setForm: setRequest, changeForm } = useKeptForm(openSetups, place)
   const { secrets, secretNames } = useNamedSecrets(request !== undefined, busy)
 
+  /** The server of that name as it is listed. Whoever tries again has seen what others have made of it since. */
+  const findKnown = async (name: string) => {
+    const isNamed = (server: McpServerConfig) => server.name === name
+    const latest = (await servers.read()).find(isNamed)
+    if (!deepEqual(latest?.config, all.find(isNamed)?.config)) throw new ChangedElsewhere()
+    return latest
+  }
+
   const createSecret = async (secret: SecretValue) => {
     try {
       return await secrets.create(secret)
@@ -45,6 +55,8 @@ export function useMcpCatalogSetup(operations: McpOperations, canManage: boolean
     connectInSteps(async (step) => {
       const config = buildMcpServerConfig(entry, submission.fields ?? {})
       const name = submission.name ?? entry.id
+      // An attempt that was cut off may have left it behind.
+      const known = await findKnown(name)
       for (const secret of submission.newSecrets ?? [])
         await step(
           () => createSecret(secret),
@@ -52,8 +64,6 @@ export function useMcpCatalogSetup(operations: McpOperations, canManage: boolean
         )
       for (const secret of submission.replacedSecrets ?? []) await step(() => secrets.replace(secret))
       if (!skipTest && submission.fields) await step(() => test(name, config))
-      // An attempt that was cut off may have left it behind.
-      const known = all.find((server) => server.name === name)
       const server = await saveInSteps(step, known, { name, config, enabled: known?.enabled ?? false })
       await step(() => ensureEnabledAndTrusted(server))
     })
@@ -88,7 +98,7 @@ export function useMcpCatalogSetup(operations: McpOperations, canManage: boolean
         ? buildMcpServerConfig(entry, submission.fields)
         : { transport: 'remote', url: submission?.url || entry.url, auth: 'oauth' }
       if (submission?.name) return servers.startNewOAuth(submission.name, config)
-      const known = all.find(({ name }) => name === entry.id)
+      const known = await findKnown(entry.id)
       if (!known) return servers.startNewOAuth(entry.id, config)
       await ensureEnabledAndTrusted(submission ? await save({ ...known, config, enabled: true }) : known)
       return servers.startOAuth(known.id)
@@ -109,7 +119,9 @@ export function useMcpCatalogSetup(operations: McpOperations, canManage: boolean
     } else if (needsCatalogSetup(entry, server)) {
       setRequest({ entry, typed: NOTHING_TYPED })
     } else if (server && isKeyed) {
-      void work(`Could not connect ${entry.name}.`, () => ensureEnabledAndTrusted(server))
+      void work(`Could not connect ${entry.name}.`, async () =>
+        ensureEnabledAndTrusted((await findKnown(server.name))!),
+      )
     } else {
       void connectCatalogEntry(entry)
     }
