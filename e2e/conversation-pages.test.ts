@@ -361,7 +361,7 @@ test('a direct message has its new name everywhere; who is refused one learns wh
     body: JSON.stringify({ path: new URL(page.url()).pathname, method: 'PUT', status: 403 }),
   })
   await dialog.getByRole('button', { name: 'Save' }).click()
-  await page.getByText("Couldn't rename the conversation").waitFor()
+  await dialog.getByText('Ordered answer 403.').waitFor()
   await dialog.getByRole('button', { name: 'Save' }).click()
   await page.getByRole('heading', { name: 'Lunch' }).first().waitFor()
   await expect.poll(() => page.getByTitle('Lunch', { exact: true }).count()).toBe(1)

@@ -1,57 +1,59 @@
-import { Button } from '@/ui/button'
-import { Dialog } from '@/ui/dialog'
+import { useSharedForm } from '@/core/use-shared-edit'
+import { ChangedElsewhereNotes } from '@/ui/changed-elsewhere'
 import { Field } from '@/ui/field'
+import { FormDialog } from '@/ui/form-dialog'
 import { Input } from '@/ui/input'
 
 interface RenameThreadDialogProps {
-  open: boolean
-  onOpenChange: (open: boolean) => void
-  title: string
-  onTitleChange: (title: string) => void
-  onSubmit: () => void
-  isSaving: boolean
   /** What is being named. */
   entityLabel?: string
+  /** As it is known now. */
+  name: string
+  /** Reads it again, and has `name` show it. */
+  read: () => Promise<string>
+  write: (name: string) => Promise<unknown>
+  /** What to say of a failure that doesn't explain itself. */
+  unexplained: string
+  onFailure?: (failure: unknown) => void
+  onClose: () => void
 }
 
 export function RenameThreadDialog({
-  open,
-  onOpenChange,
-  title,
-  onTitleChange,
-  onSubmit,
-  isSaving,
   entityLabel = 'thread',
+  name,
+  read,
+  write,
+  onClose,
+  ...failing
 }: RenameThreadDialogProps) {
-  const canSave = title.trim() !== '' && !isSaving
+  const edit = useSharedForm({
+    ...failing,
+    saved: { name },
+    read: async () => ({ name: await read() }),
+    write: (value) => write(value.name.trim()),
+    onSaved: onClose,
+  })
   return (
-    <Dialog
-      open={open}
-      onOpenChange={(isOpen) => !isSaving && onOpenChange(isOpen)}
+    <FormDialog
       size="sm"
       title={`Rename ${entityLabel}`}
       description={<span className="sr-only">Choose a new name for this {entityLabel}.</span>}
-      footer={
-        <>
-          <Button disabled={isSaving} onClick={() => onOpenChange(false)}>
-            Cancel
-          </Button>
-          <Button variant="primary" disabled={!canSave} onClick={onSubmit}>
-            {isSaving ? 'Saving...' : 'Save'}
-          </Button>
-        </>
-      }
+      submitLabel="Save"
+      busyLabel="Saving..."
+      isBusy={edit.isBusy}
+      canSubmit={edit.hasChanges && edit.value.name.trim() !== ''}
+      error={edit.error}
+      onSubmit={edit.submit}
+      onClose={onClose}
     >
+      <ChangedElsewhereNotes conflicts={edit.conflicts} names={{ name: 'the name' }} />
       <Field label="Name">
         <Input
           placeholder={`${entityLabel} name`}
-          value={title}
-          onChange={(event) => onTitleChange(event.target.value)}
-          onKeyDown={({ key, nativeEvent }) => {
-            if (key === 'Enter' && !nativeEvent.isComposing && canSave) onSubmit()
-          }}
+          value={edit.value.name}
+          onChange={({ target }) => edit.change({ name: target.value })}
         />
       </Field>
-    </Dialog>
+    </FormDialog>
   )
 }

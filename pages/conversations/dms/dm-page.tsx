@@ -6,11 +6,11 @@ import { artifactThreadKey } from '@/core/artifacts'
 import { dmsApi } from '@/core/endpoints/dms'
 import type { BroadcastScope } from '@/core/markup/mentions'
 import { outdate } from '@/core/query/other-windows'
+import { queryClient } from '@/core/query/query-cache'
 import { queryKeys } from '@/core/query/query-keys'
 import { useCompanyEvents } from '@/core/realtime/company-events'
 import { useDMJam } from '@/jam/use-jam'
 import { dmParticipantsLabel } from '@/ui/members'
-import { tellFailure } from '@/ui/tell-failure'
 import { invokesAgent } from '@/chat/composer/invokes-agent'
 import { Conversation } from '@/chat/conversation/conversation'
 import { LoadingNotice } from '@/chat/conversation/conversation-messages'
@@ -32,9 +32,10 @@ export function DmPage({ dmId }: { dmId: string }) {
   const navigate = useNavigate()
   const { pathname } = useLocation()
   const { activeWorkspaceId: companyId } = useAuth()
+  const queryFn = () => dmsApi.get(dmId)
   const { record: dm, error } = useOpenedRecord(dmId, {
     queryKey: (company) => queryKeys.discuss.dm(company, dmId),
-    queryFn: () => dmsApi.get(dmId),
+    queryFn,
     failure: '[DmChat] Failed to load DM:',
     listKey: queryKeys.discuss.dms,
   })
@@ -66,25 +67,13 @@ export function DmPage({ dmId }: { dmId: string }) {
     onThreadActivity: (event) => reloadForOthers(engine, { threadKey: dmId, currentUserId }, event),
   })
 
-  const [newTitle, setNewTitle] = useState<string | null>(null)
   const [isRenaming, setIsRenaming] = useState(false)
-  const saveTitle = async () => {
-    const title = newTitle?.trim()
-    if (!title || isRenaming) return
-    setIsRenaming(true)
-    try {
-      const renamed = await dmsApi.rename(dmId, title)
-      setNewTitle(null)
-      // Every part of the application that shows the name listens for this.
-      const names = { title: renamed?.title || title, display_name: renamed?.display_name }
-      window.dispatchEvent(new CustomEvent('dm:renamed', { detail: { thread_id: dmId, ...names } }))
-      void outdate(queryKeys.discuss.dms(companyId))
-    } catch (failure) {
-      console.error('[DmChat] Failed to rename DM:', failure)
-      tellFailure("Couldn't rename the conversation", failure)
-    } finally {
-      setIsRenaming(false)
-    }
+  const rename = async (title: string) => {
+    const renamed = await dmsApi.rename(dmId, title)
+    // Every part of the application that shows the name listens for this.
+    const names = { title: renamed?.title || title, display_name: renamed?.display_name }
+    window.dispatchEvent(new CustomEvent('dm:renamed', { detail: { thread_id: dmId, ...names } }))
+    void outdate(queryKeys.discuss.dms(companyId))
   }
 
   if (!dm) {
@@ -102,18 +91,23 @@ export function DmPage({ dmId }: { dmId: string }) {
         currentUserId={currentUserId}
         orgUsers={orgUsers}
         jam={jam}
-        onRename={() => setNewTitle(dm.title ?? '')}
+        onRename={() => setIsRenaming(true)}
       />
       <WarningBanner text={jam.error} />
-      <RenameThreadDialog
-        open={newTitle !== null}
-        onOpenChange={(isOpen) => !isOpen && setNewTitle(null)}
-        entityLabel="conversation"
-        title={newTitle ?? ''}
-        onTitleChange={setNewTitle}
-        onSubmit={() => void saveTitle()}
-        isSaving={isRenaming}
-      />
+      {isRenaming && (
+        <RenameThreadDialog
+          entityLabel="conversation"
+          name={dm.title ?? ''}
+          read={async () => {
+            const queryKey = queryKeys.discuss.dm(companyId, dmId)
+            return (await queryClient.readAgain({ queryKey, queryFn })).title ?? ''
+          }}
+          write={rename}
+          unexplained="Couldn't rename the conversation"
+          onFailure={(failure) => console.error('[DmChat] Failed to rename DM:', failure)}
+          onClose={() => setIsRenaming(false)}
+        />
+      )}
       <Conversation
         conversation={conversation}
         draftName={`dm:${dmId}`}

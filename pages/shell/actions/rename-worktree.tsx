@@ -43,42 +43,33 @@ async function renameBranch(
   }
 }
 
-/** The name of another one may be asked for by the time that this one has its own. */
-const closeFor = (worktree: WorktreeToRename) =>
-  actionState.setState(({ worktreeToRename }) => ({
-    worktreeToRename: worktreeToRename === worktree ? null : worktreeToRename,
-  }))
-
 export function RenameWorktree({ worktree }: { worktree: WorktreeToRename }) {
-  const [name, setName] = useState(worktree.branchName)
-  const [isSaving, setIsSaving] = useState(false)
-
-  const submit = async () => {
-    const newName = name.trim()
-    if (!newName || newName === worktree.branchName) return
-    setIsSaving(true)
-    try {
-      await renameBranch(worktree, newName)
-      noteBranchName(worktree.sessionId, newName)
-      outdateGitSessions(worktree.projectId)
-      reloadProjectFiles()
-      closeFor(worktree)
-    } catch (error) {
-      console.error(FAILURE, error)
-      alert(messageOf(error, FAILURE))
-      setIsSaving(false)
-    }
+  const { projectId, sessionId } = worktree
+  const [branchName, setBranchName] = useState(worktree.branchName)
+  const read = async () => {
+    const { branch_name } = await projectsApi.getGitSession(projectId, sessionId)
+    const latest = branch_name?.trim() || branchName
+    setBranchName(latest)
+    return latest
   }
-
+  const rename = async (newName: string) => {
+    await renameBranch({ ...worktree, branchName }, newName)
+    noteBranchName(sessionId, newName)
+    outdateGitSessions(projectId)
+    reloadProjectFiles()
+  }
   return (
     <RenameThreadDialog
-      open
-      onOpenChange={() => closeFor(worktree)}
-      title={name}
-      onTitleChange={setName}
-      onSubmit={() => void submit()}
-      isSaving={isSaving}
       entityLabel="worktree branch"
+      name={branchName}
+      read={read}
+      write={rename}
+      unexplained={FAILURE}
+      onFailure={(error) => {
+        console.error(FAILURE, error)
+        alert(messageOf(error, FAILURE))
+      }}
+      onClose={() => actionState.setState({ worktreeToRename: null })}
     />
   )
 }

@@ -61,6 +61,8 @@ beforeEach(() => {
   vi.spyOn(usersApi, 'listGroups').mockResolvedValue([{ id: 'leads', name: 'Leads' }])
   vi.spyOn(projectsApi, 'getMembers').mockResolvedValue({ users: [{ user_id: 'me' }], groups: [] })
   vi.spyOn(threadsApi, 'listByProject').mockResolvedValue([thread('t')])
+  const session = { session_id: 's', status: 'discarded', branch_name: 'old' } as const
+  vi.spyOn(projectsApi, 'getGitSession').mockResolvedValue(session)
 })
 afterEach(() => {
   cleanup()
@@ -337,8 +339,6 @@ test.each([
 })
 
 test('the open thread of a renamed worktree knows the new name, to which it pushes', async () => {
-  const session = { session_id: 's', status: 'discarded', branch_name: 'old' } as const
-  vi.spyOn(projectsApi, 'getGitSession').mockResolvedValue(session)
   vi.spyOn(projectsApi, 'renameGitSessionBranch').mockResolvedValue({} as never)
   const target = { workspaceId: 'W', projectId: 'P', sessionId: 's', isLocal: false, defaultBranch: 'main' }
   const engine = { getSnapshot: () => ({}), subscribe: () => () => {} } as unknown as ChatEngine
