@@ -142,6 +142,10 @@ describe('an edited flow', () => {
     expect(store()).toMatchObject({ isSaving: true, saveError: null, saveErrorDetails: [] })
     await saves[1]!.end('Gone')
     expect(store()).toMatchObject({ saveError: 'Gone', saveErrorDetails: [] })
+    void store().saveFlow()
+    await settle()
+    await saves[2]!.end(new FlowApiError('<html><title>502 Bad Gateway', 502))
+    expect(store().saveError).toBe('Could not save the flow')
   })
 
   it('is only sent for what was edited before an agent took over', async () => {

@@ -20,7 +20,7 @@ import {
   setSchema,
 } from './edit-graph'
 import { type EditedFlow, FlowConflict, takeBack } from './join-flows'
-import { editedFlow, SharedFlow } from './shared-flow'
+import { editedFlow, SharedFlow, UNSAVED } from './shared-flow'
 import { emptyFlowGraph, openGraph } from './stored-graph'
 
 /** Where the step picker opens, and what becomes of the step that is picked there. */
@@ -166,7 +166,7 @@ export function sharedFlow(flowId: string): SharedFlow {
     failed: (thrown) =>
       tell({
         conflict: thrown instanceof FlowConflict ? thrown : null,
-        saveError: messageOf(thrown, String(thrown)),
+        saveError: messageOf(thrown, thrown instanceof Error ? UNSAVED : String(thrown)),
         saveErrorDetails: thrown instanceof FlowApiError ? thrown.details : [],
       }),
   })

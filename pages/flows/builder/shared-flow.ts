@@ -24,6 +24,8 @@ import {
 import { openGraph } from './stored-graph'
 
 const AUTOSAVE_MS = 1000
+/** Of a failure that doesn't say why. */
+export const UNSAVED = 'Could not save the flow'
 /** How long what was read of a flow may be taken for what others have made of it. */
 const FRESH_MS = 2000
 
@@ -81,6 +83,7 @@ export class SharedFlow {
       check: () => this.readFirst(),
       save: () => this.save(),
       delay: AUTOSAVE_MS,
+      unexplained: UNSAVED,
     })
     this.saver.subscribe(watcher.changed)
   }

@@ -62,20 +62,25 @@ it('arms a webhook once what the builder shows is saved', async () => {
   expect(written().at(-1)).toContain('{"enabled":true}')
 })
 
+const because = refuse(409, { error: 'Ask Mina first' })
+const gatewayPage = () => new Response('<html><title>502 Bad Gateway', { status: 502 })
+const [save, arm] = ['PUT /flows/f', 'PUT /flows/f/webhook']
+
 it.each([
-  ['the flow', 'PUT /flows/f', ['PUT /flows/f']],
-  ['the switch', 'PUT /flows/f/webhook', ['PUT /flows/f', 'PUT /flows/f/webhook']],
-])('stays off and says why when %s is refused', async (_what, refused, expected) => {
+  ['the flow is refused', save, because, [save], 'Ask Mina first'],
+  ['the switch is refused', arm, because, [save, arm], 'Ask Mina first'],
+  ['a gateway answers the switch', arm, gatewayPage, [save, arm], 'Could not update flow status'],
+])('stays off and says why when %s', async (_what, refused, answer, expected, reason) => {
   const { written } = show(
     { type: 'webhook' },
     { webhook_configured: true },
     {
       'GET /flows/f/webhook': { enabled: false, prefix: 'abc' },
-      [refused]: refuse(409, { error: 'Ask Mina first' }),
+      [refused]: answer,
     },
   )
   await flip()
-  await waitFor(() => expect(store().saveError).toBe('Ask Mina first'))
+  await waitFor(() => expect(store().saveError).toBe(reason))
   await screen.findByText('Off')
   expect(calls(written())).toEqual(expected)
 })

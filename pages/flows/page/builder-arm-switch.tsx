@@ -1,6 +1,7 @@
 import { useState } from 'react'
 import { outdateFlow } from '@/core/data/shared-lists'
 import { FlowApiError, flowApi, type FlowRecord } from '@/core/endpoints/flows'
+import { messageOf } from '@/core/message-of'
 import { queryKeys } from '@/core/query/query-keys'
 import { useCachedQuery } from '@/core/query/use-cached-query'
 import { useFlowBuilderStore } from '../builder/flow-store'
@@ -21,7 +22,7 @@ function useArming(flowId: string) {
     } catch (thrown) {
       if (useFlowBuilderStore.getState().flowId === flowId)
         useFlowBuilderStore.setState({
-          saveError: thrown instanceof FlowApiError ? thrown.message : 'Could not update flow status',
+          saveError: messageOf(thrown instanceof FlowApiError && thrown, 'Could not update flow status'),
           saveErrorDetails: [],
         })
     } finally {
