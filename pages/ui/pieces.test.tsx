@@ -153,7 +153,17 @@ test('no slip of the hand takes what is written in a form, nor does its sending'
 
 test.each([
   ['stays with what its buttons would send', { footer: <Button>Send</Button>, children: <Input /> }, false],
-  ['stays with what is written in a form', { children: <form children={<Input />} /> }, false],
+  [
+    'stays with what is written in a form',
+    {
+      children: (
+        <form>
+          <Input />
+        </form>
+      ),
+    },
+    false,
+  ],
   ['closes with what was only searched for', { children: <Input /> }, true],
 ])('a dialog that one presses beside %s', async (_what, content, closes) => {
   const close = vi.fn()
