@@ -1,7 +1,7 @@
 /**
  * What a kind of step is, in one record: how a new one begins, how it looks, where it branches, what it must have
  * before it can run, what it repeats, stores and hands on. Each kind is a file in `kinds/`, and `step-kinds.ts` lists
- * them: nothing else names a kind, but the table of their settings in `panels/step-panels.tsx`.
+ * them. A new one needs nothing else but its settings in `panels/step-panels.tsx`.
  */
 import type { LucideIcon } from 'lucide-react'
 import type { FlowActionSchema, FlowGraph, FlowNode } from '@/core/flow-graph'
