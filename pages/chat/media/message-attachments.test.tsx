@@ -56,6 +56,7 @@ it('shows among the files of the project what was saved there', async () => {
     </PlaceOfConversation>,
     { wrapper: TooltipProvider },
   )
+  vi.spyOn(projectsApi, 'getFiles').mockResolvedValue([])
   const known = projectFilesRefresh.getState()
   fireEvent.click(screen.getByRole('button', { name: 'Save to Files' }))
   await waitFor(() => expect(projectFilesRefresh.getState()).not.toEqual(known), { timeout: 10_000 })

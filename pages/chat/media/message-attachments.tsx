@@ -5,6 +5,7 @@ import { chatFilesApi } from '@/core/endpoints/chat-files'
 import { projectsApi } from '@/core/endpoints/projects'
 import { messageOf } from '@/core/message-of'
 import { outdatePath } from '@/files/file-refresh'
+import { useReplaceQuestion } from '@/files/replace-question'
 import { cn } from '@/ui/cn'
 import { FileName } from '@/ui/file-name'
 import { Spinner } from '@/ui/spinner'
@@ -140,6 +141,7 @@ function FileAttachment({ mediaKey }: { mediaKey: string }) {
   const { url, error } = useStoredImage(mediaKey, isImage)
   const [saving, setSaving] = useState<Saving>({ state: 'idle' })
   const [isNoPicture, setIsNoPicture] = useState(false)
+  const { mayAdd, dialog } = useReplaceQuestion()
   const name = fileNameFromUrl(nameOrKey)
   const canSave = Boolean(projectId) && !isLocal
 
@@ -148,6 +150,10 @@ function FileAttachment({ mediaKey }: { mediaKey: string }) {
     if (saving.state !== 'idle' || !projectId) return
     setSaving({ state: 'saving' })
     try {
+      if (!(await mayAdd(projectId, '', [name]))) {
+        setSaving({ state: 'idle' })
+        return
+      }
       await projectsApi.uploadFromChat(projectId, mediaKey)
       setSaving({ state: 'saved' })
       // It may have taken the place of another one.
@@ -193,6 +199,7 @@ function FileAttachment({ mediaKey }: { mediaKey: string }) {
     <div>
       {attachment}
       {saving.error && <p className="mt-1 text-xs text-danger">{saving.error}</p>}
+      {dialog}
     </div>
   )
 }

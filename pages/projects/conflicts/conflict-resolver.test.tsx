@@ -23,8 +23,14 @@ vi.mock('@/ui/editor/conflict-diff-editor', () => ({
 
 afterEach(cleanup)
 
+/** What the store holds, by path. */
+const serve = (read: (path: string) => string) => {
+  vi.spyOn(projectsApi, 'getFileContent').mockImplementation(async (_project, path) => read(path))
+  vi.spyOn(projectsApi, 'getFileBlob').mockImplementation(async (_project, path) => new Blob([read(path)]))
+}
+
 it('merges into a file that the project has deleted, whatever the service says of that', async () => {
-  vi.spyOn(projectsApi, 'getFileContent').mockImplementation(async (_project, path) => {
+  serve((path) => {
     if (path === 'plan.md') throw errorFromStatus(404, '', path, null)
     return 'Of the agent'
   })
@@ -35,9 +41,7 @@ it('merges into a file that the project has deleted, whatever the service says o
 
 it('keeps what was begun of a result, for the conflict that it was made from', async () => {
   let incoming = 'Of the agent'
-  vi.spyOn(projectsApi, 'getFileContent').mockImplementation(async (_project, path) =>
-    path === 'plan.md' ? 'Of a colleague' : incoming,
-  )
+  serve((path) => (path === 'plan.md' ? 'Of a colleague' : incoming))
   const conflict = { path: 'plan.md', conflictPath: 'plan.begun.md' }
   const open = () => {
     cleanup()
@@ -50,21 +54,27 @@ it('keeps what was begun of a result, for the conflict that it was made from', a
   expect((await open()).value).toBe(incoming)
 })
 
-it('writes a result over no text of the project that it hasn’t shown', async () => {
+it.each([
+  ['Save result', undefined],
+  ['Accept incoming', undefined],
+  ['Accept incoming', 'binary'],
+])('puts nothing in the place of a project file that it hasn’t shown: %s, %s', async (name, reason) => {
   let text = 'Of a colleague'
-  vi.spyOn(projectsApi, 'getFileContent').mockImplementation(async (_project, path) =>
-    path === 'plan.md' ? text : 'Of the agent',
-  )
+  serve((path) => (path === 'plan.md' ? text : 'Of the agent'))
   vi.spyOn(projectsApi, 'uploadFiles').mockImplementation(async (_project, [file]) => {
     text = await file!.text()
   })
   vi.spyOn(projectsApi, 'deleteEntry').mockResolvedValue(undefined)
   vi.spyOn(projectsApi, 'recordFileConflictResolution').mockResolvedValue(undefined)
-  const conflict = { path: 'plan.md', conflictPath: 'plan.conflict.md' }
+  const conflict = { path: 'plan.md', conflictPath: 'plan.conflict.md', ...(reason && { reason }) }
   const onResolved = vi.fn<() => void>()
   const message = { messageId: 'm', sessionId: 's' }
   render(<ConflictResolver projectId="P" conflict={conflict} onResolved={onResolved} {...message} />)
-  const save = async () => fireEvent.click(await screen.findByRole('button', { name: 'Save result' }))
+  const save = async () => {
+    const button = await screen.findByRole<HTMLButtonElement>('button', { name })
+    await vi.waitFor(() => expect(button.disabled).toBe(false))
+    fireEvent.click(button)
+  }
   await save()
   await vi.waitFor(() => expect(onResolved).toHaveBeenCalledOnce())
   expect(text).toBe('Of the agent')
@@ -72,10 +82,12 @@ it('writes a result over no text of the project that it hasn’t shown', async (
 
   text = 'Of a colleague'
   render(<ConflictResolver projectId="P" conflict={conflict} onResolved={onResolved} {...message} />)
-  await screen.findByText('"Of a colleague" and "Of the agent"')
+  if (!reason) await screen.findByText('"Of a colleague" and "Of the agent"')
+  await vi.waitFor(() => expect(projectsApi.getFileBlob).toHaveResolved())
   text = 'Newer'
   await save()
-  await screen.findByText('"Newer" and "Of the agent"')
+  await screen.findByText(/^Somebody else has changed the project file/)
+  if (!reason) await screen.findByText('"Newer" and "Of the agent"')
   expect([text, onResolved.mock.calls.length]).toEqual(['Newer', 1])
   await save()
   await vi.waitFor(() => expect(text).toBe('Of the agent'))

@@ -2,6 +2,7 @@ import { useAsyncValue } from '@/core/use-async-value'
 import { useMemo, useState, useSyncExternalStore } from 'react'
 import type { FileConflict } from '@/chat/engine/message/chat-message'
 import { projectsApi } from '@/core/endpoints/projects'
+import { decodeFileText } from '@/core/file-text'
 import { messageOf } from '@/core/message-of'
 import { KeptEdits } from '@/core/stores/kept-edits'
 import { projectFileCacheKey } from '@/files/file-contents'
@@ -32,21 +33,31 @@ const begunMerges = new KeptEdits('merge')
 
 type Place = Pick<FileConflict, 'path' | 'conflictPath'>
 
+/** The letters of a text. Of other files each byte is one, so that no change escapes a comparison. */
+const lettersOf = async (file: Blob, isBinary: boolean): Promise<string> => {
+  const bytes = await file.arrayBuffer()
+  return isBinary ? new TextDecoder('latin1').decode(bytes) : decodeFileText(bytes)
+}
+
 /** The project may have deleted the file that the agent went on writing. */
-const readProjectText = (projectId: string, path: string): Promise<string> =>
-  projectsApi.getFileContent(projectId, path).catch((failure: unknown) => {
+async function readProjectFile(projectId: string, path: string, isBinary: boolean): Promise<string> {
+  try {
+    return await lettersOf(await projectsApi.getFileBlob(projectId, path), isBinary)
+  } catch (failure) {
     if (isFileMissing(failure)) return ''
     throw failure
-  })
+  }
+}
 
-async function loadTexts(
-  request: (Place & { projectId: string }) | undefined,
-): Promise<ConflictTexts | undefined> {
-  if (!request) return undefined
-  const { projectId, path, conflictPath } = request
+async function loadTexts({
+  projectId,
+  path,
+  conflictPath,
+  isBinary,
+}: Place & { projectId: string; isBinary: boolean }): Promise<ConflictTexts> {
   const [projectText, incoming] = await Promise.all([
-    readProjectText(projectId, path),
-    projectsApi.getFileContent(projectId, conflictPath),
+    readProjectFile(projectId, path, isBinary),
+    isBinary ? '' : projectsApi.getFileContent(projectId, conflictPath),
   ])
   const key = projectFileCacheKey(projectId, conflictPath)
   // Of an earlier conflict that somebody has settled elsewhere.
@@ -84,8 +95,8 @@ export function ConflictResolver({
   /** Rises when the project's file has changed since it was shown. */
   const [look, setLook] = useState(0)
   const request = useMemo(
-    () => (isBinary ? undefined : { projectId, path, conflictPath, look }),
-    [isBinary, projectId, path, conflictPath, look],
+    () => ({ projectId, path, conflictPath, isBinary, look }),
+    [projectId, path, conflictPath, isBinary, look],
   )
   const { value: texts, error: loadError } = useAsyncValue(request, loadTexts, 'Failed to load file contents')
   const mergeKey = projectFileCacheKey(projectId, conflictPath)
@@ -109,14 +120,26 @@ export function ConflictResolver({
       setRunning(undefined)
     }
   }
+  /** What others have saved since it was shown here is shown before anything replaces it. */
+  const checkProjectFile = async (next: string) => {
+    const found = await readProjectFile(projectId, path, isBinary)
+    // An earlier try may have written it, and failed behind that.
+    if (found === texts?.projectText || found === next) return
+    setLook(look + 1)
+    throw new Error(
+      texts
+        ? 'Somebody else has changed the project file since. Look at it again before you save.'
+        : "The project file hasn't been read yet. Look at it before you replace it.",
+    )
+  }
+  const accept = () =>
+    acceptIncomingFile(source, conflict, async (incoming) =>
+      checkProjectFile(await lettersOf(incoming, isBinary)),
+    )
   const write = async (shown: ConflictTexts) => {
     // Read anew, before it has been drawn: the copy goes when it is written, and every letter with it.
     const merged = begunMerges.get(mergeKey) ?? shown.incoming
-    // An earlier try may have written it, and failed behind that.
-    if (![shown.projectText, merged].includes(await readProjectText(projectId, path))) {
-      setLook(look + 1)
-      throw new Error('Somebody else has changed the project file since. Look at it again before you save.')
-    }
+    await checkProjectFile(merged)
     await writeMergedResult(source, conflict, merged)
   }
   const rename = () => void run('rename', () => renameIncomingCopy(source, conflict, newName))
@@ -127,7 +150,7 @@ export function ConflictResolver({
   })
   const inputId = `conflict-rename-${path.replaceAll(/[^\w.-]+/g, '_')}`
   // Bytes that are no text would be lost with the text that stands for them.
-  const isWritable = texts !== undefined && !texts.incoming.includes('\uFFFD')
+  const isWritable = !isBinary && texts !== undefined && !texts.incoming.includes('\uFFFD')
 
   return (
     <div className="flex min-h-0 flex-1 flex-col">
@@ -194,7 +217,8 @@ export function ConflictResolver({
           <Button
             title="Overwrite the project file with the agent version"
             {...stateOf('replace')}
-            onClick={() => void run('replace', () => acceptIncomingFile(source, conflict))}
+            {...(!texts && !loadError && { disabled: true })}
+            onClick={() => void run('replace', accept)}
           >
             Accept incoming
           </Button>

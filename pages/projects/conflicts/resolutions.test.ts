@@ -29,6 +29,9 @@ beforeEach(() => {
   remove.mockImplementation(told('delete'))
   readBytes.mockImplementation(told('read', new Blob([new Uint8Array([0, 255])])))
   move.mockImplementation(told('move'))
+  vi.spyOn(projectsApi, 'getFiles').mockResolvedValue([
+    { name: 'docs', type: 'folder', children: [{ name: 'plan.md', type: 'file' }] },
+  ])
   record.mockImplementation(told('record'))
   vi.spyOn(projectsApi, 'uploadFiles').mockImplementation(async (_project, [file], folder) => {
     calls.push(['upload', folder, file!.name, file!.type, [...new Uint8Array(await file!.arrayBuffer())]])
@@ -50,7 +53,7 @@ it.each<[string, () => Promise<void>, unknown[][]]>([
   ],
   [
     'takes the incoming bytes as they are',
-    () => acceptIncomingFile(source, conflict),
+    () => acceptIncomingFile(source, conflict, async () => {}),
     [
       ['read', copy, undefined],
       ['upload', 'docs', 'plan.md', 'text/markdown', [0, 255]],
@@ -85,9 +88,14 @@ it('changes nothing when the decision could not be recorded', async () => {
   expect(calls).toEqual([])
 })
 
+it('moves no copy into the place of another file', async () => {
+  await expect(renameIncomingCopy(source, conflict, 'plan.md')).rejects.toThrow('already exists')
+  expect(calls).toEqual([])
+})
+
 it.each<[string, () => Promise<void>, unknown[]]>([
   ['keep', () => keepProjectFile(source, conflict), decision('keep')],
-  ['replace', () => acceptIncomingFile(source, conflict), decision('replace')],
+  ['replace', () => acceptIncomingFile(source, conflict, async () => {}), decision('replace')],
   [
     'rename',
     () => renameIncomingCopy(source, conflict, 'b.md'),

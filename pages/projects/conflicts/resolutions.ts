@@ -8,6 +8,7 @@ import type { FileConflictResolution } from '@/core/endpoints/project-files'
 import { projectsApi } from '@/core/endpoints/projects'
 import { mimeTypeForPath } from '@/core/file-types'
 import { baseNameOf, joinProjectPath, parentFolderOf, relativePath } from '@/files/project-paths'
+import { requireFreePath } from '../tree/list-files'
 
 /** The message that reported the conflict, and the session that it belongs to. */
 export interface ConflictSource {
@@ -73,10 +74,15 @@ async function readIncomingCopy(projectId: string, conflict: Place): Promise<Blo
   }
 }
 
-/** Byte for byte. */
-export async function acceptIncomingFile(source: ConflictSource, conflict: Place): Promise<void> {
+/** Byte for byte. `check` refuses to replace what the user hasn't seen. */
+export async function acceptIncomingFile(
+  source: ConflictSource,
+  conflict: Place,
+  check: (incoming: Blob) => Promise<void>,
+): Promise<void> {
   const { projectId, record } = requireConflictMeta(source)
   const incoming = await readIncomingCopy(projectId, conflict)
+  await check(incoming)
   await writeProjectFile(projectId, conflict.path, incoming)
   await deleteIncomingCopy(projectId, conflict)
   await record(conflict, { action: 'replace' })
@@ -109,7 +115,10 @@ export async function renameIncomingCopy(
   const new_path = resolveRenameTarget(conflict.conflictPath, typed)
   const { projectId, record } = requireConflictMeta(source)
   const place = movedCopies.get(conflict) ?? conflict.conflictPath
-  if (new_path !== place) await projectsApi.moveEntry(projectId, place, new_path)
+  if (new_path !== place) {
+    await requireFreePath({ projectId, sessionId: undefined, isGitProject: false }, new_path)
+    await projectsApi.moveEntry(projectId, place, new_path)
+  }
   movedCopies.set(conflict, new_path)
   await record(conflict, { action: 'rename', new_path })
 }

@@ -18,6 +18,7 @@ import { gitChangeLabel, gitChangeLetter, gitChangeTextClass } from '../git-chan
 import { InlineNameInput } from '../inline-name-input'
 import { type FileDropActions, useFileDrop } from './file-drops'
 import { FileEntryMenuItems, type FileMenuActions, FileRootMenuItems } from './file-menu-items'
+import { NAME_IS_TAKEN } from './list-files'
 import type { TreeRow } from './visible-rows'
 
 export interface NewFolderField {
@@ -64,9 +65,7 @@ export function FileTreeRow({ row, newFolder, ...props }: RowProps) {
           label="New folder name"
           placeholder="New folder"
           isSubmitting={newFolder.isSubmitting}
-          validate={(name) =>
-            row.siblings.includes(name.trim()) ? 'A file or folder with this name already exists' : undefined
-          }
+          validate={(name) => (row.siblings.includes(name.trim()) ? NAME_IS_TAKEN : undefined)}
           onSubmit={(name) => newFolder.onSubmit(joinProjectPath(row.parentPath, name))}
           onCancel={newFolder.onCancel}
           errorIndent={54}

@@ -23,7 +23,8 @@ import {
   sortProjectTree,
   treeLevelFromListing,
 } from '../file-tree'
-import { namesOfPath } from '@/files/project-paths'
+import { baseNameOf, namesOfPath, parentFolderOf } from '@/files/project-paths'
+import { readStoredFolder } from '@/files/replace-question'
 import { isProvisioned, type ProjectReadinessInput } from '@/core/project-readiness'
 
 type FileStatuses = Readonly<Record<string, string>>
@@ -66,13 +67,28 @@ export function isListedHere(view: FilesInView): boolean {
 /** Whether a folder's content is fetched when it is opened; other trees come whole. */
 export const isListedByFolder = (view: FilesInView): boolean => view.isGitProject && !isListedHere(view)
 
-export async function listFolder(view: FilesInView, path: string): Promise<ProjectTreeNode[]> {
-  const { projectId, sessionId, isGitProject } = view
-  if (!isGitProject) return []
+type FolderPlace = Pick<FilesInView, 'projectId' | 'sessionId' | 'isGitProject'>
+
+export async function listFolder(
+  { projectId, sessionId, isGitProject }: FolderPlace,
+  path: string,
+): Promise<ProjectTreeNode[]> {
+  if (!isGitProject) return readStoredFolder(projectId, path)
   const entries = sessionId
     ? await listSessionDirectory({ projectId, sessionId, path })
     : await listMainDirectory({ projectId, path })
   return treeLevelFromListing(entries, path)
+}
+
+export const NAME_IS_TAKEN = 'A file or folder with this name already exists'
+
+/** For an entry that gets another path: some services would put it in the place of what is there. */
+export async function requireFreePath(place: FolderPlace, path: string): Promise<void> {
+  const siblings = await listFolder(place, parentFolderOf(path)).catch((failure: unknown) => {
+    if (isNotThere(messageOf(failure, ''))) return []
+    throw failure
+  })
+  if (siblings.some(({ name }) => name === baseNameOf(path))) throw new Error(NAME_IS_TAKEN)
 }
 
 /** The new tree with the folders that the shown one has loaded, from the root down. */

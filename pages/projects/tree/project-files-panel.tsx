@@ -375,6 +375,7 @@ export function ProjectFilesPanel({ project }: { project: Project }) {
           currentTarget.value = ''
         }}
       />
+      {operations.question}
       <FileOperationDialog
         dialog={dialog}
         fileTree={tree}

@@ -1,13 +1,14 @@
 // @vitest-environment happy-dom
-import { act, renderHook } from '@testing-library/react'
+import { act, fireEvent, render, renderHook, screen } from '@testing-library/react'
 import { MemoryRouter } from 'react-router'
 import { toast } from 'sonner'
-import { afterEach, expect, onTestFinished, test, vi } from 'vitest'
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { projectsApi } from '@/core/endpoints/projects'
 import { forgetFileContent, projectBlobCache, projectFileCacheKey } from '@/files/file-contents'
 import type { FilesInView } from './list-files'
 import { downloadProjectFile, useFileOperations } from './use-file-operations'
 
+beforeEach(() => void vi.spyOn(projectsApi, 'getFiles').mockResolvedValue([]))
 afterEach(() => void vi.restoreAllMocks())
 
 const view = { projectId: 'P' } as FilesInView
@@ -78,6 +79,40 @@ test('what was read of a file counts no more when another one takes its place', 
   expect(await isKnownAfter(() => upload([new File(['new'], 'logo.png')], 'docs'))).toBe(false)
   expect(await isKnownAfter(() => promote({ s3Key: 'k', filename: 'logo.png' }, 'docs'))).toBe(false)
   expect(await isKnownAfter(() => move('logo.png', 'docs/logo.png'))).toBe(false)
+})
+
+test('takes no place of another file unasked', async () => {
+  vi.mocked(projectsApi.getFiles).mockResolvedValue([
+    { name: 'docs', type: 'folder', children: [{ name: 'plan.md', type: 'file' }] },
+  ])
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  const upload = vi.spyOn(projectsApi, 'uploadFiles').mockResolvedValue(null)
+  const move = vi.spyOn(projectsApi, 'moveEntry').mockResolvedValue(null)
+  const others = { reload: vi.fn(), onFileSelect: vi.fn(), onFileMoved: vi.fn(), onFileDeleted: vi.fn() }
+  const { result } = renderHook(() => useFileOperations({ ...others, view, selectedFilePath: null }), {
+    wrapper: MemoryRouter,
+  })
+  const files = ['new.md', 'plan.md'].map((name) => new File(['mine'], name))
+  const answer = async (name: string) => {
+    const uploading = await act(async () => [result.current.upload(files, 'docs')])
+    const { unmount } = render(result.current.question)
+    expect(screen.getByRole('alertdialog').textContent).toContain('docs has "plan.md" already.')
+    fireEvent.click(screen.getByRole('button', { name }))
+    await act(() => Promise.all(uploading))
+    unmount()
+    return upload.mock.calls.length
+  }
+  expect([await answer('Cancel'), await answer('Replace')]).toEqual([0, 1])
+
+  await act(() => result.current.upload(files, ''))
+  expect([upload.mock.calls.length, result.current.question]).toEqual([2, undefined])
+  await act(() => result.current.upload([new File([], 'docs')], ''))
+  expect(result.current.error).toBe('There is a folder called "docs" already.')
+  await act(() => result.current.move('plan.md', 'docs/plan.md'))
+  expect([result.current.error, move.mock.calls]).toEqual([
+    'A file or folder with this name already exists',
+    [],
+  ])
 })
 
 test('a dialog shows no failure of what was done before it', async () => {

@@ -14,8 +14,9 @@ import { loadProjectBlob, type ProjectFileRef } from '@/files/project-file-acces
 import { tellFailure } from '@/ui/tell-failure'
 import type { PendingUpload } from '../file-tree'
 import { baseNameOf, isPathWithin } from '@/files/project-paths'
+import { useReplaceQuestion } from '@/files/replace-question'
 import type { FileDialogRequest } from './file-menu-items'
-import type { FilesInView } from './list-files'
+import { type FilesInView, requireFreePath } from './list-files'
 
 interface OperationHost {
   view: FilesInView
@@ -81,11 +82,12 @@ export function useFileOperations({
   const move = async (from: string, to: string) => {
     if (from === to) return
     await run(async (isStillHere) => {
+      await requireFreePath(view, to)
       if (sessionId) await moveSessionPath({ projectId, sessionId, from, to })
       else await projectsApi.moveEntry(projectId, from, to)
       moveProjectFileDrafts(projectId, from, to, sessionId)
       outdatePath(projectId, from, sessionId)
-      // It may have taken the place of another one.
+      // There may have been another one before.
       outdatePath(projectId, to, sessionId)
       onFileMoved(from, to, sessionId)
       if (isStillHere() && latestSelected() === from) onFileSelect(to)
@@ -103,6 +105,7 @@ export function useFileOperations({
       if (selected !== null && isPathWithin(path, selected)) onFileSelect(null)
     })
 
+  const { mayAdd, dialog: question } = useReplaceQuestion()
   const add = async (
     names: readonly string[],
     folder: string,
@@ -110,13 +113,16 @@ export function useFileOperations({
     log: string,
     otherwise: string,
   ) => {
-    setUploading(true)
-    await attempt(log, otherwise, async () => {
+    setMutating(true)
+    await attempt(log, otherwise, async (isStillHere) => {
+      if (!(await mayAdd(projectId, folder, names, isStillHere))) return
+      setUploading(true)
       await send()
       trackEvent('project_file_uploaded', { file_count: names.length })
       // They may have taken the place of others.
       for (const name of names) outdatePath(projectId, folder ? `${folder}/${name}` : name)
     })
+    setMutating(false)
     setUploading(false)
     setUploads([])
   }
@@ -124,11 +130,13 @@ export function useFileOperations({
   const upload = async (chosen: readonly File[], folder: string) => {
     const files = chosen.filter(({ name }) => name.trim())
     if (!projectId || view.isGitProject || files.length === 0) return
-    setUploads(files.map(({ name }) => ({ fileName: name, destinationPath: folder })))
     await add(
       files.map(({ name }) => name),
       folder,
-      () => projectsApi.uploadFiles(projectId, files, folder || undefined),
+      () => {
+        setUploads(files.map(({ name }) => ({ fileName: name, destinationPath: folder })))
+        return projectsApi.uploadFiles(projectId, files, folder || undefined)
+      },
       'Failed to upload project files:',
       'Failed to upload files',
     )
@@ -152,6 +160,7 @@ export function useFileOperations({
   }
   return {
     dialog,
+    question,
     openDialog: showDialog,
     closeDialog: () => showDialog(null),
     isMutating,
