@@ -16,6 +16,8 @@ export interface GuestEvents extends GuestPageEvents, FateEvents {
   led: () => void
   /** A window begins to show the page. */
   shown: () => void
+  /** The engine has given it another size. */
+  refit: () => void
   cursor: (cursor: string) => void
   copied: (text: string) => void
   select: (choice: SelectChoice, choose: (index: number) => void) => void

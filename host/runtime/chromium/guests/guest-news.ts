@@ -66,6 +66,7 @@ export class GuestNewsReader {
       else this.#audibleWorlds.delete(id)
       if (this.isAudible() !== was) this.page.emit('audio-state-changed')
     },
+    screen: () => this.page.emit('refit'),
     beside: (url) => this.page.emit('link-beside', url),
     external: (url) => this.page.emit('external-link', url),
     cursor: (cursor) => this.page.emit('cursor', cursor),

@@ -109,7 +109,11 @@ export class ChromiumGuestPage extends Emitter<GuestEvents> implements GuestPage
       return this.#attached ?? Promise.reject(gone())
     })
     // Whoever asked for it hears of a failure.
-    this.debugger.on('captures', (answer) => void this.picture.capture(answer).catch(() => {}))
+    this.debugger.on('captures', (answer) => {
+      const refit = () => this.picture.refit()
+      this.picture.capture(answer).then(refit, refit)
+    })
+    this.on('refit', () => this.picture.refit())
     this.#dialog = new GuestDialog(this, this.debugger)
     this.#news = new GuestNewsReader(this, this.#load, context, () =>
       this.tell('Input.dispatchKeyEvent', { type: 'rawKeyDown', key: 'Escape', windowsVirtualKeyCode: 27 }),
@@ -402,14 +406,14 @@ export class ChromiumGuestPage extends Emitter<GuestEvents> implements GuestPage
 
   setZoomFactor(factor: number): void {
     this.picture.zoom = factor
-    this.picture.fit()
+    this.picture.refit()
   }
 
   resize(size: PageSize): void {
     const { width, height, scale } = this.picture.size
     if (width === size.width && height === size.height && scale === size.scale) return
     this.picture.size = size
-    this.picture.fit()
+    this.picture.refit()
   }
 
   /** Whether the page tells its frames. */

@@ -5,28 +5,38 @@ import { GuestPicture } from './guest-picture'
 
 afterEach(() => vi.useRealTimers())
 
-it('takes a picture when a motion has ended, whose last frame may be missing', async () => {
+it('shows what a page has come to, whatever the engine leaves out, and then leaves it at rest', async () => {
   vi.useFakeTimers()
   const shown: string[] = []
-  let hear: (frame: object) => void = () => {}
+  let tell: (frame: string) => void = () => {}
   const session = {
-    on: (_: string, listener: (frame: object) => void) => (hear = listener),
+    on: (_: string, listener: (frame: object) => void) => {
+      const metadata = { deviceWidth: 1280, deviceHeight: 800 }
+      tell = (data) => listener({ data, sessionId: 1, metadata })
+    },
     tell() {},
   } as unknown as Session
-  const answer = { data: 'moved' } as never
+  let page = 'blank'
   const picture = new GuestPicture(
-    () => Promise.resolve(answer),
+    (method) => {
+      // The engine draws the page anew for a picture, and tells that frame too.
+      if (method === 'Page.captureScreenshot') setTimeout(() => tell(page), 30)
+      return Promise.resolve({ data: `${page}, taken` } as never)
+    },
     (jpeg) => shown.push(jpeg),
   )
   picture.isShown = true
-  picture.start(session)
-  const draw = async (...frames: string[]) => {
-    for (const data of frames)
-      hear({ data, sessionId: 1, metadata: { deviceWidth: 1280, deviceHeight: 800 } })
+  const changes: [name: string, change: () => void][] = [
+    ['begun', () => picture.start(session)],
+    ['changed', () => tell('changing')],
+    ['of another size', () => picture.refit()],
+  ]
+  for (const [name, change] of changes) {
+    page = name
+    change()
     await vi.advanceTimersByTimeAsync(5000)
-    return shown.splice(0)
+    expect(shown.splice(0).at(-1)).toContain(name)
+    await vi.advanceTimersByTimeAsync(60_000)
+    expect(shown).toEqual([])
   }
-  await vi.advanceTimersByTimeAsync(5000)
-  expect(await draw('still')).toEqual(['still'])
-  expect(await draw('moves', 'moves on')).toEqual(['moves', 'moves on', 'moved'])
 })

@@ -9,8 +9,6 @@ export interface PageSize {
 }
 
 const QUALITY = 88
-/** Frames that come closer together show motion. */
-const MOTION_GAP_MS = 150
 /** Long enough for a reader to scroll on undisturbed. */
 const REST_MS = 1000
 
@@ -18,8 +16,10 @@ export class GuestPicture {
   size: PageSize = { width: 1280, height: 800, scale: 1 }
   zoom = 1
   isShown = false
+  /** What the user sees. */
   #lastFrame = ''
-  #lastFrameAt = 0
+  /** What the engine has last told by itself. */
+  #lastTold = ''
   #timer: NodeJS.Timeout | undefined
   /** Captures that are underway. */
   #captures = 0
@@ -63,6 +63,12 @@ export class GuestPicture {
     if (ratio !== 1) tell('Emulation.setVisibleSize', this.#surface)
   }
 
+  /** For a page that has changed its size, or may have: the engine may tell no frame of that. */
+  refit(): void {
+    this.fit()
+    this.#awaitRest()
+  }
+
   start(session: Session): void {
     session.on('Page.screencastFrame', ({ data, metadata, sessionId }) => {
       session.tell('Page.screencastFrameAck', { sessionId })
@@ -74,13 +80,13 @@ export class GuestPicture {
         // A site that fills the screen, or leaves it again, takes the size of its window that nobody sees.
         this.fit()
       }
-      const isMoving = performance.now() - this.#lastFrameAt < MOTION_GAP_MS && data !== this.#lastFrame
-      this.#lastFrameAt = performance.now()
       this.#show(data)
-      clearTimeout(this.#timer)
-      if (isMoving) this.#timer = setTimeout(() => void this.#showRest(), REST_MS)
+      // The picture of a page at rest makes the engine tell the same frame once more.
+      if (data !== this.#lastTold) this.#awaitRest()
+      this.#lastTold = data
     })
     session.tell('Page.startScreencast', { format: 'jpeg', quality: QUALITY, everyNthFrame: 1 })
+    this.#awaitRest()
   }
 
   #show(frame: string) {
@@ -88,7 +94,12 @@ export class GuestPicture {
     this.onPicture(frame)
   }
 
-  /** Where frames follow each other closely the engine leaves some out, and it may be the last one. */
+  /** The engine leaves frames out, and it may be the last one. So a picture is taken once no more of them come. */
+  #awaitRest() {
+    clearTimeout(this.#timer)
+    this.#timer = setTimeout(() => void this.#showRest(), REST_MS)
+  }
+
   async #showRest() {
     if (!this.isShown) return
     const last = this.#lastFrame

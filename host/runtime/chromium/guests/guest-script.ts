@@ -19,6 +19,8 @@ export interface GuestNews {
   title: string
   icons: string[]
   audible: boolean
+  /** An element fills the screen, or leaves it. */
+  screen: boolean
   cursor: string
   context: GuestContext
   copied: string
@@ -58,7 +60,7 @@ const post = globalThis[${JSON.stringify(binding)}]
 const tell = (...news) => post?.(JSON.stringify(news))
 const finder = (${String(findInDocument)})()
 const tools = globalThis.${GUEST_TOOLS} = { ...finder, ...(${String(createTools)})(${JSON.stringify(binding)}) }
-const watchers = [${[trimErrorPage, watchHead, watchSound, watchPointer, watchLinks, watchCopies, watchSelects, watchSuggestions, watchPickers, watchDepartures, passQuestions].map(String).join(',')}]
+const watchers = [${[trimErrorPage, watchHead, watchSound, watchScreen, watchPointer, watchLinks, watchCopies, watchSelects, watchSuggestions, watchPickers, watchDepartures, passQuestions].map(String).join(',')}]
 for (const watch of watchers) watch({ tell, tools, key: ${JSON.stringify(binding)}, afterPage: ${String(afterPage)}, placeOf: ${String(placeOf)}, shownSchemes: ${JSON.stringify(SHOWN_SCHEMES)} })
 })()`
 
@@ -174,6 +176,11 @@ function watchSound({ tell }: Ends): void {
   addEventListener('pagehide', () => {
     if (wasAudible) tell('audible', (wasAudible = false))
   })
+}
+
+function watchScreen({ tell }: Ends): void {
+  const read = () => tell('screen', document.fullscreenElement !== null)
+  document.addEventListener('fullscreenchange', read, true)
 }
 
 function watchPointer({ tell, afterPage }: Ends): void {
