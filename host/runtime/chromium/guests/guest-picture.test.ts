@@ -18,7 +18,7 @@ it('shows what a page has come to, whatever the engine leaves out, and then leav
   } as unknown as Session
   let page = 'blank'
   const picture = new GuestPicture(
-    (method) => {
+    (...[method]) => {
       // The engine draws the page anew for a picture, and tells that frame too.
       if (method === 'Page.captureScreenshot') setTimeout(() => tell(page), 30)
       return Promise.resolve({ data: `${page}, taken` } as never)
