@@ -3,7 +3,6 @@ import { useCallback, useEffect, useState } from 'react'
 import { useAuth } from '@/core/accounts/auth-provider'
 import { isWebAuthnSupported } from '@/core/accounts/web-authn'
 import { trackEvent } from '@/core/analytics'
-import { securityApi } from '@/core/endpoints/account'
 import { Button } from '@/ui/button'
 import { cn } from '@/ui/cn'
 import { IconButton } from '@/ui/icon-button'
@@ -15,7 +14,7 @@ import {
   readPendingPasskeyOffer,
   recordPasskeyOfferSkip,
 } from './passkey-offer'
-import { createPasskeyCredential } from './passkeys'
+import { registerPasskey } from './passkeys'
 import { useSubmission } from './use-submission'
 
 const SHOWN_FOR = 5000
@@ -58,9 +57,7 @@ function Offer({ accountId, isOnboarding, hasLists }: OfferProps) {
   }, [isOpen, isBusy, isHeld, close])
 
   const accept = async () => {
-    const started = await securityApi.startPasskeyRegistration()
-    const passkey = await createPasskeyCredential(started.public_key_credential_creation_options)
-    await securityApi.verifyPasskeyRegistration(started.passkey_id, passkey, 'Passkey')
+    await registerPasskey('Passkey')
     clearPasskeyOffer(accountId)
     trackEvent('passkey_offer', { action: 'accepted' })
     close()

@@ -1,5 +1,8 @@
 /** The two things that the browser's authenticator does: make a passkey, and sign in with one. */
 import { isWebAuthnSupported } from '@/core/accounts/web-authn'
+import { securityApi } from '@/core/endpoints/account'
+import { outdate } from '@/core/query/other-windows'
+import { queryKeys } from '@/core/query/query-keys'
 import {
   assertionCredentialToJSON,
   creationOptionsFromJSON,
@@ -48,6 +51,14 @@ export const createPasskeyCredential = (options: Record<string, unknown>): Promi
     registrationCredentialToJSON,
     'Passkey creation was cancelled',
   )
+
+/** Adds a passkey of this device to the account. */
+export async function registerPasskey(name: string): Promise<void> {
+  const started = await securityApi.startPasskeyRegistration()
+  const passkey = await createPasskeyCredential(started.public_key_credential_creation_options)
+  await securityApi.verifyPasskeyRegistration(started.passkey_id, passkey, name)
+  await outdate(queryKeys.account.security())
+}
 
 /** Resolves with the assertion in its JSON form. */
 export const getPasskeyAssertion = (options: Record<string, unknown>): Promise<unknown> =>

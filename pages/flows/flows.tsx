@@ -21,7 +21,7 @@ import { PageHeader } from '@/ui/page-header'
 import { pageContentClass, pagePaddingClass } from '@/ui/page-layout'
 import { SearchInput } from '@/ui/search-input'
 import { SettingsCard, SettingsSegmentedTabs, settingsTableClass } from '@/ui/settings-rows'
-import { Skeleton, TableSkeleton } from '@/ui/skeleton'
+import { TableSkeleton } from '@/ui/skeleton'
 import { EmptyList, EmptyState } from '@/ui/states'
 import { FlowListRow } from './list/flow-list-row'
 import { filterFlows, type FlowFilter, type ListedFlow, listFlow } from './list/listed-flow'
@@ -110,12 +110,7 @@ export function Flows() {
           query={query}
           name="flows"
           items={flows}
-          loading={
-            <>
-              <Skeleton className="h-8" />
-              <TableSkeleton label="Loading flows" />
-            </>
-          }
+          loading={<TableSkeleton hasSearch label="Loading flows" />}
           empty={
             <EmptyList
               icon={<Workflow />}

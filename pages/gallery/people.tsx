@@ -33,6 +33,7 @@ function Pickers() {
     <Specimen name="AccessField, PeoplePicker">
       <div className="w-88">
         <AccessField
+          query={playRead()}
           inputId="sample-access"
           label="Access"
           tokens={options.filter(({ selected }) => selected)}

@@ -2,11 +2,13 @@ import { Check } from 'lucide-react'
 import { Popover } from 'radix-ui'
 import { type KeyboardEvent, type ReactNode, useId, useLayoutEffect, useRef, useState } from 'react'
 import { flushSync } from 'react-dom'
+import type { ReadState } from '@/core/query/read-state'
 import type { AccessOption } from './access-options'
 import { UserAvatar } from './avatar'
 import { ChosenChip } from './chosen-chip'
 import { cn } from './cn'
 import { controlClass } from './input'
+import { LoadedList } from './loaded-list'
 import { useGrowingList } from './use-growing-list'
 
 interface AccessFieldProps {
@@ -16,6 +18,8 @@ interface AccessFieldProps {
   tokens: readonly AccessOption[]
   /** Stands before the chips and stays. */
   fixedToken?: ReactNode
+  /** The read that gives the options. */
+  query: ReadState
   options: readonly AccessOption[]
   search: string
   onSearchChange: (search: string) => void
@@ -51,6 +55,7 @@ export function AccessField({
   label,
   tokens,
   fixedToken,
+  query,
   options,
   search,
   onSearchChange,
@@ -123,12 +128,18 @@ export function AccessField({
           : 'h-64 max-h-[40dvh]',
       )}
     >
-      {options.length === 0 && (
-        <div className="px-3 py-8 text-center">
-          <p className="font-medium">{emptyTitle}</p>
-          {emptyHint && <p className="mt-0.5 text-sm text-muted-foreground">{emptyHint}</p>}
-        </div>
-      )}
+      <LoadedList
+        inline
+        query={query}
+        name="people"
+        items={options}
+        empty={
+          <div className="px-3 py-8 text-center">
+            <p className="font-medium">{emptyTitle}</p>
+            {emptyHint && <p className="mt-0.5 text-sm text-muted-foreground">{emptyHint}</p>}
+          </div>
+        }
+      />
       {options.slice(0, drawn).map((option, index) => (
         <div
           key={option.key}

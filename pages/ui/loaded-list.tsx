@@ -43,8 +43,10 @@ export function LoadedList({
   if (items.length > 0) return children
   const note = (text: string) => <SidebarNote className={className}>{text}</SidebarNote>
   if (status === 'success') return typeof empty === 'string' ? note(empty) : empty
-  if (status === 'pending')
-    return loading ?? (inline ? note(`Loading ${name}…`) : <TableSkeleton label={`Loading ${name}`} />)
+  if (status === 'pending') {
+    if (loading !== undefined) return loading
+    return inline ? note(`Loading ${name}…`) : <TableSkeleton label={`Loading ${name}`} />
+  }
 
   const reason = messageOf(error, '')
   const retry = () => void refetch()

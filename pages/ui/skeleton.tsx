@@ -22,15 +22,25 @@ export function ListSkeleton({ label, rows = 5 }: { label: string; rows?: number
   )
 }
 
+interface TableSkeletonProps {
+  label: string
+  rows?: number
+  /** A search stands above the table. */
+  hasSearch?: boolean
+}
+
 /** Holds the place of a table in a card. */
-export const TableSkeleton = ({ label, rows = 4 }: { label: string; rows?: number }) => (
-  <div className="rounded-lg border bg-surface-raised">
-    <output className="sr-only">{label}</output>
-    <div className="h-9 border-b" />
-    {Array.from({ length: rows }, (_, row) => (
-      <div key={row} className="flex h-[3.25rem] items-center border-b px-4 last:border-b-0">
-        <Skeleton className={cn('h-2.5', lengths[row % lengths.length])} />
-      </div>
-    ))}
-  </div>
+export const TableSkeleton = ({ label, rows = 4, hasSearch }: TableSkeletonProps) => (
+  <>
+    {hasSearch && <Skeleton className="h-8" />}
+    <div className="rounded-lg border bg-surface-raised">
+      <output className="sr-only">{label}</output>
+      <div className="h-9 border-b" />
+      {Array.from({ length: rows }, (_, row) => (
+        <div key={row} className="flex h-[3.25rem] items-center border-b px-4 last:border-b-0">
+          <Skeleton className={cn('h-2.5', lengths[row % lengths.length])} />
+        </div>
+      ))}
+    </div>
+  </>
 )

@@ -1,4 +1,5 @@
 import { useId } from 'react'
+import { useOrgDirectory } from '@/core/data/shared-lists'
 import type { OrgGroup, OrgUser } from '@/core/records'
 import { AccessField } from '@/ui/access-field'
 import { groupAccessOption, peopleCount, resolveAccessUserIds, userAccessOption } from '@/ui/access-options'
@@ -47,6 +48,7 @@ export function ConversationMembersDialog({
   engine,
 }: ConversationMembersDialogProps) {
   const inputId = useId()
+  const directory = useOrgDirectory()
   const error = useChatEngineState(engine, (state) => state.error)
   const { userIds, groupIds, search, isSaving } = members
   const { title, description, emptyHint, ...texts } = isTopic ? TOPIC_TEXTS : THREAD_TEXTS
@@ -91,6 +93,7 @@ export function ConversationMembersDialog({
       }
     >
       <AccessField
+        query={isTopic ? directory : directory.usersQuery}
         {...texts}
         inputId={inputId}
         startsFocused

@@ -144,6 +144,7 @@ export function NewProjectDialog({ onClose }: { onClose: () => void }) {
         </Row>
         <Row label="Access">
           <AccessField
+            query={directory}
             inputId={accessId}
             label="Access"
             fixedToken={

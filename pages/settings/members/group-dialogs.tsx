@@ -2,6 +2,7 @@ import { capitalize } from '@/core/capitalize'
 import { countText } from '@/core/count-text'
 import { Folder, MessageSquare, Plug } from 'lucide-react'
 import { type ReactNode, useId, useState } from 'react'
+import { useOrgUsers } from '@/core/data/shared-lists'
 import { useWorkspaceQuery } from '@/core/data/workspace-query'
 import { type GroupUsage, usersApi } from '@/core/endpoints/users'
 import { messageOf } from '@/core/message-of'
@@ -211,6 +212,7 @@ function PeopleField({ label, hint, users, chosen, toggle }: PeopleFieldProps) {
         {label} {hint && <span className="font-normal text-muted-foreground">{hint}</span>}
       </label>
       <AccessField
+        query={useOrgUsers()}
         inputId={inputId}
         label="Search people"
         placeholder="Search people"

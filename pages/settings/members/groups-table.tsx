@@ -5,7 +5,7 @@ import type { OrgGroup, OrgUser } from '@/core/records'
 import { cn } from '@/ui/cn'
 import { ActionsMenu, MenuItem } from '@/ui/menu'
 import { SettingsCard, settingsTableClass } from '@/ui/settings-rows'
-import { EmptyState } from '@/ui/states'
+import { EmptyList, EmptyState } from '@/ui/states'
 import { GrowingRows } from '../growing-rows'
 import type { DirectoryListProps } from './members-table'
 
@@ -23,6 +23,14 @@ function countMembers(users: readonly OrgUser[]): ReadonlyMap<string, number> {
 /** Gives way to the names where the table is narrow. */
 const descriptionClass = '@max-[26rem]:hidden'
 
+export const NoGroups = () => (
+  <EmptyList
+    icon={<UsersRound />}
+    title="No groups yet"
+    description="Create groups for departments, squads, or project teams."
+  />
+)
+
 export function GroupsTable({ users, groups, query, onOpen }: Omit<DirectoryListProps, 'changes'>) {
   const mayManage = usePermissions().can('canManageGroups')
   const counts = useMemo(() => countMembers(users), [users])
@@ -30,15 +38,7 @@ export function GroupsTable({ users, groups, query, onOpen }: Omit<DirectoryList
   if (found.length === 0)
     return (
       <SettingsCard className="flex">
-        {groups.length === 0 ? (
-          <EmptyState
-            icon={<UsersRound />}
-            title="No groups yet"
-            description="Create groups for departments, squads, or project teams."
-          />
-        ) : (
-          <EmptyState title="No groups match your search" />
-        )}
+        <EmptyState title="No groups match your search" />
       </SettingsCard>
     )
   return (

@@ -1,6 +1,7 @@
 import { useState } from 'react'
 import { useAuth } from '@/core/accounts/auth-provider'
 import { trackEvent } from '@/core/analytics'
+import { useOrgDirectory } from '@/core/data/shared-lists'
 import { deepEqual } from '@/core/deep-equal'
 import { orgsApi } from '@/core/endpoints/organisation'
 import { usersApi } from '@/core/endpoints/users'
@@ -14,6 +15,7 @@ import { Button } from '@/ui/button'
 import { Switch } from '@/ui/choice'
 import { ConfirmDialog } from '@/ui/confirm-dialog'
 import { orgUserDisplayName } from '@/ui/members'
+import { LoadedList } from '@/ui/loaded-list'
 import { SettingsCard, SettingsRow } from '@/ui/settings-rows'
 import type { DirectoryChanges } from './directory-changes'
 import { FormDialog } from '@/ui/form-dialog'
@@ -27,12 +29,8 @@ interface MemberDialogProps {
   onClose: () => void
 }
 
-export function EditMemberDialog({
-  user,
-  groups,
-  changes,
-  onClose,
-}: MemberDialogProps & { groups: readonly OrgGroup[] }) {
+export function EditMemberDialog({ user, changes, onClose }: MemberDialogProps) {
+  const { groups, groupsQuery } = useOrgDirectory()
   const { dbUser } = useAuth()
   const { chosen, toggle, onTopOf } = useSharedChoice(groupIdsOf(user))
   const hasUnsavedChoice = useLatest(!deepEqual(chosen, groupIdsOf(user)))
@@ -92,9 +90,7 @@ export function EditMemberDialog({
             </p>
           )}
         </header>
-        {groups.length === 0 ? (
-          <p className="text-muted-foreground">No groups yet.</p>
-        ) : (
+        <LoadedList inline query={groupsQuery} name="groups" items={groups} empty="No groups yet.">
           <ul className="max-h-72 divide-y overflow-y-auto rounded-lg border">
             {groups.map((group) => (
               <li key={group.id} className="px-3 py-2.5">
@@ -109,7 +105,7 @@ export function EditMemberDialog({
               </li>
             ))}
           </ul>
-        )}
+        </LoadedList>
       </section>
       {mayDeactivate && (
         <SettingsCard>

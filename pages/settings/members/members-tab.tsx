@@ -3,19 +3,22 @@ import { Plus } from 'lucide-react'
 import { useCallback, useDeferredValue, useState } from 'react'
 import { useOrgDirectory } from '@/core/data/shared-lists'
 import { usePermissions } from '@/core/permissions'
+import { outdate } from '@/core/query/other-windows'
+import { queryKeys } from '@/core/query/query-keys'
 import type { OrgGroup, OrgUser } from '@/core/records'
 import { Button } from '@/ui/button'
+import { LoadedList } from '@/ui/loaded-list'
 import { SearchInput } from '@/ui/search-input'
+import { TableSkeleton } from '@/ui/skeleton'
 import { FailureNote } from '@/ui/states'
 import { useDirectoryChanges } from './directory-changes'
 import { CreateGroupDialog, DeleteGroupDialog, EditGroupDialog } from './group-dialogs'
-import { GroupsTable } from './groups-table'
+import { GroupsTable, NoGroups } from './groups-table'
 import { SettingsHeaderActions } from '../header-actions'
 import { InvitePeopleDialog } from './invite-people-dialog'
 import { EditMemberDialog, TransferOwnershipDialog } from './member-dialogs'
 import { MembersTable } from './members-table'
-import { PendingInvitationsList, usePendingInvitations } from './pending-invitations'
-import { LoadingTab } from '../tab-states'
+import { PendingInvitationsList } from './pending-invitations'
 
 export type DirectoryDialog =
   | { kind: 'invite people' | 'create group' }
@@ -29,20 +32,19 @@ const current = <Item extends { id: string }>(list: readonly Item[], opened: Ite
 export function MembersTab({ view = 'users' }: { view?: 'users' | 'groups' }) {
   const { can } = usePermissions()
   const { users, groups, ...directory } = useOrgDirectory()
-  const invitations = usePendingInvitations(view === 'users')
   const { failure, dismiss, changes } = useDirectoryChanges()
   const [search, setSearch] = useState('')
   const [dialog, setDialog] = useState<DirectoryDialog>()
   const close = useCallback(() => setDialog(undefined), [])
 
   const isGroups = view === 'groups'
-  const count = isGroups ? groups.length : users.length
+  /** A group tells how many members it has. */
+  const read = isGroups ? directory : directory.usersQuery
+  const items = read.status !== 'success' ? [] : isGroups ? groups : users
   const noun = isGroups ? 'group' : 'member'
   // The text follows the keys at once, and the list as soon as it can.
   const query = useDeferredValue(search.trim().toLowerCase())
   const list = { users, groups, query, changes, onOpen: setDialog }
-  const isLoading = directory.isLoading || invitations.isLoading
-  const unread = directory.isError ? 'Failed to load users' : invitations.error
 
   return (
     <>
@@ -57,49 +59,43 @@ export function MembersTab({ view = 'users' }: { view?: 'users' | 'groups' }) {
           </Button>
         )}
       </SettingsHeaderActions>
-      {isLoading && <LoadingTab />}
       {failure ? (
         <FailureNote action={{ label: 'Dismiss', onClick: dismiss }}>{failure}</FailureNote>
       ) : (
-        unread && (
-          <FailureNote
-            action={{
-              label: 'Try again',
-              onClick: () => void Promise.all([changes.refresh(), invitations.reload()]),
-            }}
-          >
-            {unread}
-          </FailureNote>
-        )
-      )}
-      {!isLoading && !failure && !unread && (
         <div className="flex flex-col gap-3">
-          <div className="flex flex-wrap items-center justify-between gap-3">
-            <p className="text-muted-foreground tabular-nums">
-              {count.toLocaleString()} {count === 1 ? noun : `${noun}s`}
-            </p>
-            <SearchInput
-              className="w-full sm:w-64"
-              label={`Search ${noun}s`}
-              value={search}
-              onValueChange={setSearch}
-            />
-          </div>
-          {isGroups ? <GroupsTable {...list} /> : <MembersTable {...list} />}
-          <PendingInvitationsList invitations={invitations} />
+          <LoadedList
+            query={read}
+            name={`${noun}s`}
+            failure="Failed to load users"
+            items={items}
+            loading={<TableSkeleton hasSearch label={`Loading ${noun}s`} />}
+            empty={isGroups ? <NoGroups /> : 'No users found in your organization'}
+          >
+            <div className="flex flex-wrap items-center justify-between gap-3">
+              <p className="text-muted-foreground tabular-nums">
+                {items.length.toLocaleString()} {items.length === 1 ? noun : `${noun}s`}
+              </p>
+              <SearchInput
+                className="w-full sm:w-64"
+                label={`Search ${noun}s`}
+                value={search}
+                onValueChange={setSearch}
+              />
+            </div>
+            {isGroups ? <GroupsTable {...list} /> : <MembersTable {...list} />}
+          </LoadedList>
+          {!isGroups && can('canManageInvites') && <PendingInvitationsList />}
         </div>
       )}
 
       {dialog?.kind === 'invite people' && (
-        <InvitePeopleDialog onInvited={invitations.reload} onClose={close} />
-      )}
-      {dialog?.kind === 'edit member' && (
-        <EditMemberDialog
-          user={current(users, dialog.user)}
-          groups={groups}
-          changes={changes}
+        <InvitePeopleDialog
+          onInvited={() => outdate(queryKeys.org.invites(directory.companyId))}
           onClose={close}
         />
+      )}
+      {dialog?.kind === 'edit member' && (
+        <EditMemberDialog user={current(users, dialog.user)} changes={changes} onClose={close} />
       )}
       {dialog?.kind === 'transfer ownership' && (
         <TransferOwnershipDialog user={dialog.user} changes={changes} onClose={close} />

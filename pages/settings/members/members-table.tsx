@@ -63,9 +63,7 @@ export const MembersTable = memo(function MembersTable({
         </tbody>
       </table>
       {found.length === 0 && (
-        <p className="px-4 py-10 text-center text-muted-foreground">
-          {users.length === 0 ? 'No users found in your organization' : 'No members match your search'}
-        </p>
+        <p className="px-4 py-10 text-center text-muted-foreground">No members match your search</p>
       )}
     </SettingsCard>
   )

@@ -1,14 +1,13 @@
 import { Mail } from 'lucide-react'
 import { useNow } from '@/core/clock'
 import { type OrgInvite, orgsApi } from '@/core/endpoints/organisation'
-import { messageOf } from '@/core/message-of'
-import { usePermissions } from '@/core/permissions'
 import { outdate } from '@/core/query/other-windows'
 import { queryKeys } from '@/core/query/query-keys'
 import { useCachedMutation } from '@/core/query/use-cached-mutation'
 import { formatDateTime } from '@/core/time-text'
 import { Button } from '@/ui/button'
 import { cn } from '@/ui/cn'
+import { LoadedList } from '@/ui/loaded-list'
 import { SettingsCard, SettingsRow, SettingsRowIcon, SettingsSection } from '@/ui/settings-rows'
 import { FailureLine } from '@/ui/states'
 import { useSectionQuery } from '../use-section-query'
@@ -25,52 +24,40 @@ export function inviteExpiryLabel(expiresAt: string | undefined, now: number) {
 }
 
 /** Those who were invited and haven't come yet. Only admins may know of them. */
-export function usePendingInvitations(isShown: boolean) {
-  const mayManage = usePermissions().can('canManageInvites')
-  const { data, error, isLoading, queryKey } = useSectionQuery({
+export function PendingInvitationsList() {
+  const { queryKey, ...query } = useSectionQuery({
     queryKey: queryKeys.org.invites,
     queryFn: async () => (await orgsApi.listInvites()).filter(({ used_at }) => !used_at),
-    enabled: mayManage && isShown,
   })
-  return {
-    list: (isShown && mayManage && data) || [],
-    isLoading: isLoading && isShown && mayManage,
-    error: error && !data ? messageOf(error, 'Failed to load users') : undefined,
-    reload: () => outdate(queryKey),
-  }
-}
-
-interface PendingInvitationsListProps {
-  invitations: ReturnType<typeof usePendingInvitations>
-}
-
-export function PendingInvitationsList({ invitations: { list, reload } }: PendingInvitationsListProps) {
+  const invites = query.data ?? []
   const cancel = useCachedMutation({
     mutationFn: orgsApi.deleteInvite,
     // Also after a failure: it may have been used or cancelled meanwhile.
-    onSettled: reload,
+    onSettled: () => outdate(queryKey),
     unexplained: 'Failed to cancel invite',
   })
   const now = useNow(60_000)
-  if (list.length === 0 && !cancel.failure) return null
-
   return (
-    <div className="mt-5">
-      <SettingsSection title="Pending invitations">
-        <SettingsCard>
-          {list.map((invite) => (
-            <InvitationRow
-              key={invite.id}
-              invite={invite}
-              now={now}
-              isBusy={cancel.isPending && cancel.variables === invite.id}
-              onCancel={() => cancel.mutate(invite.id)}
-            />
-          ))}
-        </SettingsCard>
-        <FailureLine>{cancel.failure}</FailureLine>
-      </SettingsSection>
-    </div>
+    <>
+      <LoadedList query={query} name="pending invitations" items={invites} loading={null} empty={null}>
+        <div className="mt-5">
+          <SettingsSection title="Pending invitations">
+            <SettingsCard>
+              {invites.map((invite) => (
+                <InvitationRow
+                  key={invite.id}
+                  invite={invite}
+                  now={now}
+                  isBusy={cancel.isPending && cancel.variables === invite.id}
+                  onCancel={() => cancel.mutate(invite.id)}
+                />
+              ))}
+            </SettingsCard>
+          </SettingsSection>
+        </div>
+      </LoadedList>
+      <FailureLine>{cancel.failure}</FailureLine>
+    </>
   )
 }
 

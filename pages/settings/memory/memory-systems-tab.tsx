@@ -3,13 +3,12 @@ import { Network, Plus } from 'lucide-react'
 import { useCallback, useState } from 'react'
 import { useMemoryGroups } from '@/core/data/memory-groups'
 import type { MemoryGroup } from '@/core/endpoints/memory'
-import { messageOf } from '@/core/message-of'
 import { formatDate } from '@/core/time-text'
 import { Button } from '@/ui/button'
 import { cn } from '@/ui/cn'
+import { LoadedList } from '@/ui/loaded-list'
 import { SettingsCard, SettingsChip, settingsLinkRowClass, settingsTableClass } from '@/ui/settings-rows'
-import { Skeleton } from '@/ui/skeleton'
-import { EmptyList, FailureNote } from '@/ui/states'
+import { EmptyList } from '@/ui/states'
 import { GrowingRows } from '../growing-rows'
 import { SettingsHeaderActions } from '../header-actions'
 import { MemoryGroupDetailsDialog } from './memory-group-details-dialog'
@@ -18,7 +17,7 @@ import { MemoryGroupEditorDialog } from './memory-group-editor-dialog'
 const MOST_CHIPS = 3
 
 export function MemorySystemsTab() {
-  const { groups, data, error, isLoading, refetch } = useMemoryGroups()
+  const { groups, ...query } = useMemoryGroups()
   const [selectedId, setSelectedId] = useState<string>()
   const [edited, setEdited] = useState<MemoryGroup | 'new'>()
   const closeDetails = useCallback(() => setSelectedId(undefined), [])
@@ -37,27 +36,20 @@ export function MemorySystemsTab() {
         Agents in a project also search the memory of the other projects in its memory systems. New memory is
         still saved only to the project it came from.
       </p>
-      {isLoading && (
-        <div aria-busy className="flex flex-col gap-2">
-          {['a', 'b', 'c'].map((row) => (
-            <Skeleton key={row} className="h-13 rounded-lg" />
-          ))}
-        </div>
-      )}
-      {!data && error && (
-        <FailureNote action={{ label: 'Try again', onClick: () => void refetch() }}>
-          {messageOf(error, 'Failed to load memory systems')}
-        </FailureNote>
-      )}
-      {data?.length === 0 && (
-        <EmptyList
-          icon={<Network />}
-          title="No memory systems yet"
-          description="Create a memory system and add related projects, so their agents can use what the others have learned."
-          action={add}
-        />
-      )}
-      {groups.length > 0 && (
+      <LoadedList
+        query={query}
+        name="memory systems"
+        failure="Failed to load memory systems"
+        items={groups}
+        empty={
+          <EmptyList
+            icon={<Network />}
+            title="No memory systems yet"
+            description="Create a memory system and add related projects, so their agents can use what the others have learned."
+            action={add}
+          />
+        }
+      >
         <SettingsCard className="@container overflow-x-auto">
           <table className={cn(settingsTableClass, 'min-w-0')}>
             <thead>
@@ -96,7 +88,7 @@ export function MemorySystemsTab() {
             </tbody>
           </table>
         </SettingsCard>
-      )}
+      </LoadedList>
 
       {selected && (
         <MemoryGroupDetailsDialog

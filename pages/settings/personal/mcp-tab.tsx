@@ -3,7 +3,6 @@ import { type ReactNode, useState } from 'react'
 import { useConnectedApps } from '@/auth/outside-apps'
 import { MCP_BASE_URL } from '@/core/config'
 import type { OAuthGrant } from '@/core/endpoints/oauth-consent'
-import { messageOf } from '@/core/message-of'
 import { formatDate } from '@/core/time-text'
 import { Button } from '@/ui/button'
 import { CopyButton, CopySnippet } from '@/ui/copy-snippet'
@@ -17,8 +16,9 @@ import {
   SettingsSectionStack,
   SettingsSegmentedTabs,
 } from '@/ui/settings-rows'
+import { LoadedList } from '@/ui/loaded-list'
+import { Skeleton } from '@/ui/skeleton'
 import { FailureLine } from '@/ui/states'
-import { LoadingTab } from '../tab-states'
 
 export const McpTab = () => (
   <SettingsSectionStack>
@@ -206,25 +206,25 @@ function ConnectAiAppCard() {
 }
 
 function ConnectedAppsSection() {
-  const { apps, isPending, error, disconnect } = useConnectedApps()
+  const { apps, disconnect, ...query } = useConnectedApps()
   return (
     <SettingsSection
       title="Connected apps"
       description="AI apps you've connected to a workspace through Orvel's MCP server."
     >
-      <SettingsCard>
-        {error && apps.length === 0 ? (
-          <p role="alert" className="px-4 py-6 text-center text-danger">
-            {messageOf(error, "Couldn't load the connected apps")}
-          </p>
-        ) : isPending ? (
-          <LoadingTab />
-        ) : apps.length === 0 ? (
-          <p className="px-4 py-6 text-center text-muted-foreground">
+      <LoadedList
+        query={query}
+        name="the connected apps"
+        items={apps}
+        loading={<Skeleton className="h-17" />}
+        empty={
+          <SettingsCard className="px-4 py-6 text-center text-muted-foreground">
             No connected apps yet. They'll appear here once you connect one.
-          </p>
-        ) : (
-          apps.map((app) => (
+          </SettingsCard>
+        }
+      >
+        <SettingsCard>
+          {apps.map((app) => (
             <SettingsRow
               key={app.id}
               label={app.client_name}
@@ -239,9 +239,9 @@ function ConnectedAppsSection() {
                 Disconnect
               </Button>
             </SettingsRow>
-          ))
-        )}
-      </SettingsCard>
+          ))}
+        </SettingsCard>
+      </LoadedList>
       <FailureLine>{disconnect.failure}</FailureLine>
     </SettingsSection>
   )

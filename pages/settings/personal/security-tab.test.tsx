@@ -1,6 +1,7 @@
 // @vitest-environment happy-dom
-import { cleanup, fireEvent, screen, waitFor } from '@testing-library/react'
+import { act, cleanup, fireEvent, screen, waitFor } from '@testing-library/react'
 import { afterEach, expect, it, vi } from 'vitest'
+import { registerPasskey } from '@/auth/passkeys'
 import { getCustomAuthSessions } from '@/core/accounts/sessions'
 import { refuse } from '@/workspace/testing'
 import { showSettings } from '../testing'
@@ -108,5 +109,27 @@ it('gives the focus back when the first passkey could not be added', async () =>
   press('Continue')
   await screen.findByText('Not now')
   await waitFor(() => expect(document.activeElement?.textContent).toBe('Add a passkey'))
+  vi.unstubAllGlobals()
+})
+
+it('shows a passkey that is added beside it', async () => {
+  vi.stubGlobal('PublicKeyCredential', Object.assign(vi.fn(), { parseCreationOptionsFromJSON: () => ({}) }))
+  const create = async () => ({ toJSON: () => ({}) })
+  vi.stubGlobal('navigator', { credentials: { get: () => null, create } })
+  const passkeys: object[] = []
+  await showSettings(
+    '/settings/security',
+    {},
+    {
+      'GET /auth/me/security': () => ({ passkeys: [...passkeys] }),
+      'POST /auth/me/passkeys/start': () => {
+        passkeys.push({ id: 'a', name: 'Laptop' })
+        return { passkey_id: 'a', public_key_credential_creation_options: {} }
+      },
+    },
+  )
+  await screen.findByText('No passkeys yet')
+  await act(() => registerPasskey('Laptop'))
+  expect(screen.getByText('Laptop')).toBeTruthy()
   vi.unstubAllGlobals()
 })

@@ -1,7 +1,7 @@
 /** How the account is protected: its passkeys and its password. */
 import { Fingerprint, KeyRound, Trash2 } from 'lucide-react'
-import { useRef, useState } from 'react'
-import { createPasskeyCredential } from '@/auth/passkeys'
+import { useState } from 'react'
+import { registerPasskey } from '@/auth/passkeys'
 import { isWebAuthnSupported } from '@/core/accounts/web-authn'
 import { securityApi } from '@/core/endpoints/account'
 import { messageOf } from '@/core/message-of'
@@ -11,7 +11,7 @@ import { Button } from '@/ui/button'
 import { Field } from '@/ui/field'
 import { IconButton } from '@/ui/icon-button'
 import { Input } from '@/ui/input'
-import { useKeptFocus } from '@/ui/kept-focus'
+import { LoadedList } from '@/ui/loaded-list'
 import {
   SettingsCard,
   SettingsRow,
@@ -21,34 +21,27 @@ import {
 } from '@/ui/settings-rows'
 import { ChangePasswordDialog, ConfirmPasswordDialog } from './password-dialogs'
 import { FormDialog } from '@/ui/form-dialog'
+import { Skeleton } from '@/ui/skeleton'
 import { FailureNote } from '@/ui/states'
-import { LoadingTab } from '../tab-states'
 import { useSectionQuery } from '../use-section-query'
-
-const NO_PASSKEYS: Awaited<ReturnType<typeof securityApi.getOverview>>['passkeys'] = []
 
 export function SecurityTab() {
   const overview = useSectionQuery({
     queryKey: queryKeys.account.security,
     queryFn: securityApi.getOverview,
   })
-  const passkeys = overview.data?.passkeys ?? NO_PASSKEYS
+  const passkeys = overview.data?.passkeys ?? []
   const [failure, setFailure] = useState<string>()
   const [isAdding, setIsAdding] = useState(false)
   const [removedId, setRemovedId] = useState<string>()
   const [dialog, setDialog] = useState<'name passkey' | 'change password'>()
   const [hasNewPassword, setHasNewPassword] = useState(false)
-  const addButton = useRef<HTMLButtonElement>(null)
-  // While the first passkey is added, nothing but a spinner shows.
-  const keptFocus = useKeptFocus(() => addButton.current?.focus())
   const isBusy = overview.isLoading || isAdding
-  const error = failure ?? (overview.error && messageOf(overview.error, 'Failed to load passkeys'))
 
   const change = async (work: () => Promise<unknown>, otherwise: string) => {
     setFailure(undefined)
     try {
       await work()
-      await outdate(queryKeys.account.security())
     } catch (error) {
       setFailure(messageOf(error, otherwise))
     }
@@ -60,50 +53,52 @@ export function SecurityTab() {
     }
     setDialog(undefined)
     setIsAdding(true)
-    await change(async () => {
-      const start = await securityApi.startPasskeyRegistration()
-      const credential = await createPasskeyCredential(start.public_key_credential_creation_options)
-      await securityApi.verifyPasskeyRegistration(start.passkey_id, credential, name.trim() || 'Passkey')
-    }, 'Failed to register passkey')
+    await change(() => registerPasskey(name.trim() || 'Passkey'), 'Failed to register passkey')
     setIsAdding(false)
   }
 
-  if (isBusy && passkeys.length === 0) return <LoadingTab />
   return (
-    <SettingsSectionStack {...keptFocus}>
-      {error && <FailureNote>{error}</FailureNote>}
+    <SettingsSectionStack>
+      {failure && <FailureNote>{failure}</FailureNote>}
       <SettingsSection
         title="Passkeys"
         description="Sign in with your face, fingerprint, or device PIN."
         action={
-          <Button
-            ref={addButton}
-            icon={<Fingerprint />}
-            busy={isBusy}
-            onClick={() => setDialog('name passkey')}
-          >
+          <Button icon={<Fingerprint />} busy={isBusy} onClick={() => setDialog('name passkey')}>
             Add a passkey
           </Button>
         }
       >
-        <SettingsCard>
-          {passkeys.length === 0 && <SettingsRow label={overview.data ? 'No passkeys yet' : '—'} />}
-          {passkeys.map(({ id, name }) => (
-            <SettingsRow
-              key={id}
-              label={name}
-              lead={
-                <SettingsRowIcon>
-                  <Fingerprint />
-                </SettingsRowIcon>
-              }
-            >
-              <IconButton label={`Remove ${name}`} tooltip="Remove" onClick={() => setRemovedId(id)}>
-                <Trash2 />
-              </IconButton>
-            </SettingsRow>
-          ))}
-        </SettingsCard>
+        <LoadedList
+          query={overview}
+          name="passkeys"
+          failure="Failed to load passkeys"
+          items={passkeys}
+          loading={<Skeleton className="h-14" />}
+          empty={
+            <SettingsCard>
+              <SettingsRow label="No passkeys yet" />
+            </SettingsCard>
+          }
+        >
+          <SettingsCard>
+            {passkeys.map(({ id, name }) => (
+              <SettingsRow
+                key={id}
+                label={name}
+                lead={
+                  <SettingsRowIcon>
+                    <Fingerprint />
+                  </SettingsRowIcon>
+                }
+              >
+                <IconButton label={`Remove ${name}`} tooltip="Remove" onClick={() => setRemovedId(id)}>
+                  <Trash2 />
+                </IconButton>
+              </SettingsRow>
+            ))}
+          </SettingsCard>
+        </LoadedList>
       </SettingsSection>
       <SettingsSection title="Password" description="Update the password you use to sign in.">
         <SettingsCard>
@@ -140,7 +135,10 @@ export function SecurityTab() {
       {removedId && (
         <ConfirmPasswordDialog
           onConfirmed={(stepUpToken) =>
-            void change(() => securityApi.removePasskey(removedId, stepUpToken), 'Failed to remove passkey')
+            void change(async () => {
+              await securityApi.removePasskey(removedId, stepUpToken)
+              await outdate(queryKeys.account.security())
+            }, 'Failed to remove passkey')
           }
           onClose={() => setRemovedId(undefined)}
         />

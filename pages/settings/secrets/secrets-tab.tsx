@@ -15,13 +15,13 @@ import { Button } from '@/ui/button'
 import { cn } from '@/ui/cn'
 import { ConfirmDialog } from '@/ui/confirm-dialog'
 import { IconButton } from '@/ui/icon-button'
+import { LoadedList } from '@/ui/loaded-list'
 import { SettingsCard, settingsTableClass } from '@/ui/settings-rows'
 import { Spinner } from '@/ui/spinner'
 import { EmptyList, FailureNote } from '@/ui/states'
 import { useCopied } from '@/ui/use-copied'
 import { SettingsHeaderActions } from '../header-actions'
 import { EditSecretDialog } from './edit-secret-dialog'
-import { LoadingTab } from '../tab-states'
 import { useRefusal, useSectionQuery } from '../use-section-query'
 
 /** The same for every value, so that it tells nothing of its length. */
@@ -54,7 +54,12 @@ function useSecretDialog() {
 
 export function SecretsTab() {
   const mayCreate = usePermissions().can('canCreateSecrets')
-  const { companyId, queryKey, data, error, isLoading, refetch } = useSectionQuery({
+  const {
+    companyId,
+    queryKey,
+    data = [],
+    ...query
+  } = useSectionQuery({
     queryKey: queryKeys.secrets.records,
     queryFn: secretsApi.list,
   })
@@ -115,7 +120,6 @@ export function SecretsTab() {
   const add = () => setDialog({ kind: 'add', missing: [] })
   const close = () => setDialog(undefined)
 
-  if (isLoading) return <LoadingTab />
   return (
     <div className="flex flex-col gap-4">
       {mayCreate && (
@@ -130,26 +134,26 @@ export function SecretsTab() {
           {failure}
         </FailureNote>
       )}
-      {!data && error && (
-        <FailureNote action={{ label: 'Try again', onClick: () => void refetch() }}>
-          {messageOf(error, 'Failed to load secrets')}
-        </FailureNote>
-      )}
-      {data?.length === 0 && (
-        <EmptyList
-          icon={<KeyRound />}
-          title="No secrets yet"
-          description="Store environment variables like API keys and credentials securely for your workspace."
-          action={
-            mayCreate && (
-              <Button variant="primary" icon={<Plus />} onClick={add}>
-                Add your first secret
-              </Button>
-            )
-          }
-        />
-      )}
-      {data && data.length > 0 && (
+      <LoadedList
+        query={query}
+        name="secrets"
+        failure="Failed to load secrets"
+        items={data}
+        empty={
+          <EmptyList
+            icon={<KeyRound />}
+            title="No secrets yet"
+            description="Store environment variables like API keys and credentials securely for your workspace."
+            action={
+              mayCreate && (
+                <Button variant="primary" icon={<Plus />} onClick={add}>
+                  Add your first secret
+                </Button>
+              )
+            }
+          />
+        }
+      >
         <SettingsCard className="overflow-x-auto">
           <table className={cn(settingsTableClass, 'max-lg:min-w-0')}>
             <thead>
@@ -186,14 +190,14 @@ export function SecretsTab() {
             </tbody>
           </table>
         </SettingsCard>
-      )}
+      </LoadedList>
 
       {dialog?.kind === 'add' && (
         <AddSecretsDialog key={dialog.missing.join()} missing={dialog.missing} onClose={close} />
       )}
       {dialog?.kind === 'edit' && (
         <EditSecretDialog
-          secret={data?.find(({ id }) => id === dialog.secret.id) ?? dialog.secret}
+          secret={data.find(({ id }) => id === dialog.secret.id) ?? dialog.secret}
           read={() => queryClient.readAgain({ queryKey, queryFn: secretsApi.list })}
           onSaved={() => {
             forget(dialog.secret.id)
