@@ -13,10 +13,12 @@ import { Input } from '@/ui/input'
 import { narrowPageContentClass } from '@/ui/page-layout'
 import { SettingsCard } from '@/ui/settings-rows'
 import { Spinner } from '@/ui/spinner'
+import { CreateSkillDialog } from './skill-dialogs'
 import { SkillFileTree } from './skill-file-tree'
 import {
   buildSkillFileTree,
   ROOT_FILE,
+  skillDescriptionFromFrontMatter,
   skillNameFromFrontMatter,
   validateNewSkillFilePath,
 } from './skill-files'
@@ -32,13 +34,17 @@ export function EditSkillPage() {
 const skillEditorMode = (path: string): string | undefined =>
   /\.(md|markdown)$/i.test(path) ? 'markdown' : /\.json$/i.test(path) ? 'json' : undefined
 
+const GONE =
+  'Somebody has deleted this skill. What you have changed is still here: copy it, or save it as a new skill.'
+
 function Editing({ slug }: { slug: string | undefined }) {
   const skill = useSkillEditing(slug)
-  const { data, files, hasChanges } = skill
+  const { data, files, hasChanges, isGone } = skill
   const navigate = useNavigate()
   const [chosenPath, setChosenPath] = useState<string>()
   const [isAdding, setIsAdding] = useState(false)
-  const back = slug ? skillDetailPath(slug) : ROUTES.SKILLS
+  const [isCopying, setIsCopying] = useState(false)
+  const back = slug && !isGone ? skillDetailPath(slug) : ROUTES.SKILLS
 
   if (slug && !data && !skill.loadError)
     return (
@@ -46,7 +52,7 @@ function Editing({ slug }: { slug: string | undefined }) {
         <Spinner /> Loading skill files...
       </div>
     )
-  if (!slug || !data)
+  if (!slug || !(data || isGone))
     return (
       <div className={`${narrowPageContentClass} flex flex-col gap-5`}>
         <Button
@@ -65,10 +71,11 @@ function Editing({ slug }: { slug: string | undefined }) {
         </SettingsCard>
       </div>
     )
-  if (!data.editable) return <Navigate replace to={back} />
+  if (data?.editable === false) return <Navigate replace to={back} />
 
-  const rootText = data.files.find(({ path }) => path === ROOT_FILE)?.content ?? ''
-  const name = formatSkillName(skillNameFromFrontMatter(rootText) || slug.split('/').at(-1) || slug)
+  const rootText = (data?.files ?? files).find(({ path }) => path === ROOT_FILE)?.content ?? ''
+  const [ownName = slug, category = 'custom'] = slug.split('/').toReversed()
+  const name = formatSkillName(skillNameFromFrontMatter(rootText) || ownName)
   const selectedPath = chosenPath ?? files[0]?.path
   const selected = files.find(({ path }) => path === selectedPath)
   const [conflict] = skill.conflicts
@@ -83,7 +90,7 @@ function Editing({ slug }: { slug: string | undefined }) {
       <header className="flex flex-wrap items-center gap-3 border-b px-4 py-2.5">
         <div className="min-w-48 flex-1">
           <Link to={back} className="text-xs text-muted-foreground hover:text-foreground hover:underline">
-            Back to skill
+            {isGone ? 'Back to skills' : 'Back to skill'}
           </Link>
           <h1 className="flex min-w-0 items-baseline gap-2">
             <span className="truncate text-md font-semibold">Edit {name}</span>
@@ -103,20 +110,36 @@ function Editing({ slug }: { slug: string | undefined }) {
         >
           Cancel
         </Button>
-        <Button
-          variant="primary"
-          icon={<Save />}
-          busy={skill.isBusy}
-          disabled={!hasChanges}
-          onClick={() => skill.submit()}
-        >
-          Save changes
-        </Button>
+        {isGone ? (
+          <Button variant="primary" icon={<Save />} onClick={() => setIsCopying(true)}>
+            Save as new skill
+          </Button>
+        ) : (
+          <Button
+            variant="primary"
+            icon={<Save />}
+            busy={skill.isBusy}
+            disabled={!hasChanges}
+            onClick={() => skill.submit()}
+          >
+            Save changes
+          </Button>
+        )}
       </header>
-      {skill.error && (
+      {(isGone || skill.error) && (
         <p role="alert" className="border-b bg-danger/10 px-4 py-2 text-danger">
-          {skill.error}
+          {isGone ? GONE : skill.error}
         </p>
+      )}
+      {isCopying && (
+        <CreateSkillDialog
+          open
+          onOpenChange={setIsCopying}
+          existingSkills={[]}
+          begunWith={{ name: ownName, category, description: skillDescriptionFromFrontMatter(rootText) }}
+          add={skill.addAsNew}
+          onAdded={skill.discard}
+        />
       )}
       {conflict && (
         <BothVersions

@@ -1,6 +1,7 @@
 // @vitest-environment happy-dom
 import { act, cleanup, waitFor } from '@testing-library/react'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { errorFromStatus } from '@/core/api/errors'
 import { workspaceSkillsApi } from '@/core/endpoints/skills'
 import { queryClient } from '@/core/query/query-cache'
 import { KeptTexts } from '@/core/stores/kept-texts'
@@ -167,6 +168,25 @@ test('an old draft replaces nothing that a colleague has written since, before t
   expect(texts()).toEqual(decided)
   await save()
   expect(update.mock.calls).toEqual([['custom/a', { files: filesOf(decided) }]])
+})
+
+test('the words of a skill that somebody has deleted outlast a reload, and become a new one', async () => {
+  const first = await open()
+  first.change('notes.md', 'mine')
+  first.unmount()
+  void queryClient.resetQueries()
+  const read = vi.mocked(workspaceSkillsApi.getFiles).mockRejectedValue(errorFromStatus(404, '', '', null))
+  const { skill, texts } = await open()
+  await waitFor(() => expect(skill().isGone).toBe(true))
+  expect(texts()).toEqual({ 'notes.md': 'mine' })
+  const added = { slug: 'custom/b', name: 'b' }
+  const create = vi.spyOn(workspaceSkillsApi, 'create').mockResolvedValue(added)
+  const update = vi.spyOn(workspaceSkillsApi, 'update').mockResolvedValue(added)
+  read.mockResolvedValue({ files: filesOf({ 'SKILL.md': 'new' }), editable: true })
+  await skill().addAsNew({ name: 'b' })
+  const files = filesOf({ 'SKILL.md': 'new', 'notes.md': 'mine' })
+  expect([create.mock.calls, update.mock.calls]).toEqual([[[{ name: 'b' }]], [['custom/b', { files }]]])
+  act(() => skill().discard())
 })
 
 test('a skill of which the service answers nothing is no empty one to write into', async () => {

@@ -35,8 +35,10 @@ function useNewSkill({ add, unexplained, onAdded }: NewSkillOptions) {
       const isStillHere = stillHere()
       const added = await add(skill)
       await outdate(queryKeys.skills.list(activeWorkspaceId))
+      // The page may go with what has become a skill.
+      const isAwaited = isStillHere()
       onAdded(added)
-      if (isStillHere()) void navigate(skillDetailPath(added.slug))
+      if (isAwaited) void navigate(skillDetailPath(added.slug))
     },
     unexplained,
   })
@@ -80,20 +82,31 @@ interface CreateSkillDialogProps {
   open: boolean
   onOpenChange: (open: boolean) => void
   existingSkills: readonly WorkspaceSkill[]
+  begunWith?: typeof EMPTY
+  add?: NewSkillOptions['add']
+  onAdded?: () => void
 }
 
 const EMPTY = { name: '', category: 'custom', description: '' }
 
 /** What was typed stays until it has become a skill, also while the dialog is closed. */
-export function CreateSkillDialog({ open, onOpenChange, existingSkills }: CreateSkillDialogProps) {
-  const [form, setForm] = useState(EMPTY)
+export function CreateSkillDialog({
+  open,
+  onOpenChange,
+  existingSkills,
+  begunWith = EMPTY,
+  add = workspaceSkillsApi.create,
+  onAdded,
+}: CreateSkillDialogProps) {
+  const [form, setForm] = useState(begunWith)
   const { isBusy, error, submit } = useNewSkill({
-    add: workspaceSkillsApi.create,
+    add,
     unexplained: 'Failed to create skill',
     onAdded: () => {
       trackEvent('skill_created')
       onOpenChange(false)
       setForm(EMPTY)
+      onAdded?.()
     },
   })
   if (!open) return null

@@ -59,14 +59,18 @@ export function buildSkillFileTree(files: readonly { path: string }[]): SkillFil
 }
 
 /** Empty without one. Only a key at the very start of its line counts. */
-export function skillNameFromFrontMatter(text: string): string {
+function frontMatterOf(text: string, key: RegExp): string {
   const file = text.replace(/^\uFEFF/, '')
   const end = file.startsWith('---') ? file.indexOf('\n---', 3) : -1
   if (end === -1) return ''
   const lines = file.slice(3, end).split('\n')
-  const value = lines.map((line) => /^name:(.+)/.exec(line)?.[1]).find((found) => found !== undefined)
+  const value = lines.map((line) => key.exec(line)?.[1]).find((found) => found !== undefined)
   return (value ?? '').trim().replace(/^["']/, '').replace(/["']$/, '').trim()
 }
+
+export const skillNameFromFrontMatter = (text: string): string => frontMatterOf(text, /^name:(.+)/)
+export const skillDescriptionFromFrontMatter = (text: string): string =>
+  frontMatterOf(text, /^description:(.+)/)
 
 /** What is wrong with the path of a new file. */
 export function validateNewSkillFilePath(

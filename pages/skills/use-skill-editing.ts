@@ -1,13 +1,14 @@
 import { useState } from 'react'
+import { errorStatus } from '@/core/api/errors'
 import { trackEvent } from '@/core/analytics'
 import { useWorkspaceQuery } from '@/core/data/workspace-query'
-import { workspaceSkillsApi } from '@/core/endpoints/skills'
+import { type NewSkill, workspaceSkillsApi } from '@/core/endpoints/skills'
 import { outdate } from '@/core/query/other-windows'
 import { queryClient } from '@/core/query/query-cache'
 import { queryKeys } from '@/core/query/query-keys'
 import { useSharedForm } from '@/core/use-shared-edit'
 import { useSkillDraft } from './skill-drafts'
-import { sortSkillFiles, skillFilesByPath } from './skill-files'
+import { ROOT_FILE, sortSkillFiles, skillFilesByPath } from './skill-files'
 
 /** The files of a skill with what the user makes of them. */
 export function useSkillEditing(slug = '') {
@@ -36,11 +37,21 @@ export function useSkillEditing(slug = '') {
     unexplained: 'Failed to save changes',
     kept: draft.state,
   })
+  const files = sortSkillFiles(form.value)
   return {
     ...form,
     data,
     loadError: error,
-    files: sortSkillFiles(form.value),
+    files,
+    /** Somebody has deleted the skill, and the user still has words of it. */
+    isGone: errorStatus(error) === 404 && files.length > 0,
+    addAsNew: async (skill: NewSkill) => {
+      const content = form.value[ROOT_FILE]?.content
+      const added = await workspaceSkillsApi.create({ ...skill, ...(content && { content }) })
+      const begun = skillFilesByPath((await workspaceSkillsApi.getFiles(added.slug)).files)
+      await workspaceSkillsApi.update(added.slug, { files: sortSkillFiles({ ...begun, ...form.value }) })
+      return added
+    },
     hasSaved,
     discard: draft.discard,
   }
