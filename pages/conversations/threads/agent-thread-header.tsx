@@ -58,7 +58,7 @@ export function AgentThreadHeader({
       {project?.file_system_type === 'git' && (branchName || reusedSessionId) && (
         <span
           title={branchName || `Reuse worktree ${reusedSessionId}`}
-          className="flex min-w-0 shrink items-center gap-1 text-sm text-muted-foreground @max-4xl:hidden [&_.lucide]:size-3.5"
+          className="flex max-w-36 shrink-0 items-center gap-1 text-sm text-muted-foreground @max-4xl:hidden [&_.lucide]:size-3.5"
         >
           <GitBranch />
           <span className="truncate">{branchName || `worktree ${reusedSessionId?.slice(0, 8)}`}</span>
@@ -95,10 +95,10 @@ function ProjectName({ project }: { project: Project }) {
   return (
     <span
       title={project.name}
-      className="flex shrink-100 @lg:min-w-10 @max-lg:shrink-0 items-center gap-1.5 text-muted-foreground @max-md:hidden"
+      className="flex shrink-0 items-center gap-1.5 text-muted-foreground @max-sm:hidden"
     >
       <Icon className={hueClass} />
-      <span className="max-w-40 truncate @max-lg:hidden">{project.name}</span>
+      <span className="max-w-24 truncate @max-md:hidden @3xl:max-w-40">{project.name}</span>
       <span className="text-faint-foreground">/</span>
     </span>
   )
