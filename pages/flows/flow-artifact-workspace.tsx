@@ -10,7 +10,7 @@ import type { FlowNode } from '@/core/flow-graph'
 import { isRecord } from '@/core/json-record'
 import { flowBuilderPath } from '@/core/paths'
 import { queryKeys } from '@/core/query/query-keys'
-import { formatClock } from '@/core/time-text'
+import { formatTime } from '@/core/time-text'
 import { useChange } from '@/core/use-change'
 import { Button, buttonClass } from '@/ui/button'
 import { cn } from '@/ui/cn'
@@ -119,7 +119,7 @@ function FlowView({ flow, readAt }: { flow: FlowRecord; readAt: number }) {
     listFlow(flow, schedules ?? []).isActive ? 'On' : 'Off',
     countOf(nodes, 'node'),
     countOf(edges, 'edge'),
-    `updated ${formatClock(readAt)}`,
+    `updated ${formatTime(readAt)}`,
   ]
   return (
     <>
