@@ -1,21 +1,24 @@
 import { Bell, X } from 'lucide-react'
-import { useEffect } from 'react'
+import { useEffect, useState } from 'react'
 import { createPortal } from 'react-dom'
 import { useBrowserPanelStore } from '@/core/browser-panel'
-import { isDesktopApp, isMacDesktopApp } from '@/core/desktop/bridge'
+import { isDesktopApp } from '@/core/desktop/bridge'
 import { useLatest } from '@/core/use-latest'
 import { cn } from '@/ui/cn'
 import { IconButton } from '@/ui/icon-button'
+import { useLayoutStore } from '@/workspace/layout-store'
 import type { IncomingNotification } from './use-new-notification-watcher'
 
 const SHOWN_MS = 6000
+/** For so long, whoever presses there means what lies below it. */
+const UNNOTICED_MS = 700
 
 interface IncomingNotificationToastProps extends IncomingNotification {
   onOpen: () => void
   onDismiss: () => void
 }
 
-/** What has just come, at the top of the page for a while. */
+/** What has just come, at the top of the page for a while: below the title bar and beside the panel, which have buttons. */
 export function IncomingNotificationToast({
   workspaceName,
   threadTitle,
@@ -24,10 +27,12 @@ export function IncomingNotificationToast({
   onDismiss,
 }: IncomingNotificationToastProps) {
   const latest = useLatest(onDismiss)
+  const [isNoticed, setNoticed] = useState(false)
   useEffect(() => {
-    const timer = setTimeout(() => latest()(), SHOWN_MS)
-    return () => clearTimeout(timer)
+    const timers = [setTimeout(() => setNoticed(true), UNNOTICED_MS), setTimeout(() => latest()(), SHOWN_MS)]
+    return () => timers.forEach(clearTimeout)
   }, [latest])
+  const panelWidth = useLayoutStore((state) => state.panelWidth) ?? 0
   // A site in the browser at the right would cover it.
   const isBrowserOpen = useBrowserPanelStore(({ open }) => open) && isDesktopApp()
   const title = threadTitle.trim() || workspaceName.trim() || 'Notification'
@@ -35,11 +40,13 @@ export function IncomingNotificationToast({
 
   return createPortal(
     <output
+      style={
+        isBrowserOpen ? { left: '1rem' } : { right: `clamp(1rem, ${panelWidth}px + 1rem, 100vw - 23rem)` }
+      }
       className={cn(
+        'floating fixed top-[52px] z-50 flex w-[22rem] max-w-[calc(100vw-2rem)] items-start rounded-lg bg-popover text-popover-foreground shadow-overlay',
         // Also over a dialog, which keeps the pointer from the rest of the page.
-        'floating pointer-events-auto fixed z-50 flex w-88 max-w-[calc(100vw-2rem)] items-start rounded-lg bg-popover text-popover-foreground shadow-overlay',
-        isBrowserOpen ? 'left-4' : 'right-4',
-        isMacDesktopApp() ? 'top-14' : 'top-4',
+        isNoticed ? 'pointer-events-auto' : 'pointer-events-none',
       )}
     >
       <button

@@ -5,6 +5,9 @@ import { isDesktopApp } from '@/core/desktop/bridge'
 import { buttonClass } from './button'
 import { Spinner } from './spinner'
 
+/** Whoever writes goes on sending, and a button at the end of a panel can be pressed. */
+const ABOVE_COMPOSER = { bottom: 120, left: 16, right: 16 }
+
 /** Shows what `toast` of "sonner" says, in the manner of the kit. One for each window. */
 export function Toaster() {
   const isBrowserOpen = useBrowserPanelStore(({ open }) => open) && isDesktopApp()
@@ -12,7 +15,8 @@ export function Toaster() {
     <Sonner
       // A site in the browser at the right would cover them.
       position={isBrowserOpen ? 'bottom-left' : 'bottom-right'}
-      offset={16}
+      offset={ABOVE_COMPOSER}
+      mobileOffset={ABOVE_COMPOSER}
       style={{ fontFamily: 'inherit' }}
       icons={{
         success: <CircleCheck className="text-success" />,

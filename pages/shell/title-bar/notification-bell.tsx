@@ -3,6 +3,7 @@ import { lazy } from 'react'
 import { useInvalidateNotifications } from '@/notifications/inbox'
 import { useInboxSections } from '@/notifications/inbox-sections'
 import { useNotificationUiStore } from '@/notifications/notification-ui'
+import { UnreadCount } from '@/ui/badge'
 import { IconButton } from '@/ui/icon-button'
 import { Popover } from '@/ui/popover'
 import { ListSkeleton } from '@/ui/skeleton'
@@ -46,8 +47,9 @@ export function NotificationBell({ active, hasUnread }: NotificationBellProps) {
         >
           <Bell />
           {needCount > 0 ? (
-            <span className="absolute top-0 right-0 grid h-3.5 min-w-3.5 place-items-center rounded-full bg-primary px-1 text-[0.625rem] leading-none font-semibold text-primary-foreground tabular-nums ring-2 ring-surface-chrome">
-              {needCount}
+            // Grows away from the bell.
+            <span className="absolute -top-0.5 left-[52%] flex origin-left scale-85 rounded-full ring-2 ring-surface-chrome">
+              <UnreadCount count={needCount} />
             </span>
           ) : (
             hasUnread && (
