@@ -34,13 +34,19 @@ export function Badge({ tone = 'neutral', icon, className, children }: BadgeProp
   )
 }
 
-/** How much is unread. Draws nothing for none. */
-export function UnreadCount({ count }: { count: number }) {
+/** How many there are of something. Draws nothing for none. */
+export function CountMark({ count, children }: { count: number; children?: ReactNode }) {
   if (count <= 0) return null
   return (
     <span className="inline-grid h-[1.0625rem] min-w-[1.0625rem] shrink-0 place-items-center rounded-full bg-primary px-[0.3125rem] text-2xs font-semibold text-primary-foreground tabular-nums">
       {count > 99 ? '99+' : count}
-      <span className="sr-only"> unread</span>
+      {children}
     </span>
   )
 }
+
+export const UnreadCount = ({ count }: { count: number }) => (
+  <CountMark count={count}>
+    <span className="sr-only"> unread</span>
+  </CountMark>
+)

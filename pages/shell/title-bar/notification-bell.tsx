@@ -3,7 +3,7 @@ import { lazy } from 'react'
 import { useInvalidateNotifications } from '@/notifications/inbox'
 import { useInboxSections } from '@/notifications/inbox-sections'
 import { useNotificationUiStore } from '@/notifications/notification-ui'
-import { UnreadCount } from '@/ui/badge'
+import { CountMark } from '@/ui/badge'
 import { IconButton } from '@/ui/icon-button'
 import { Popover } from '@/ui/popover'
 import { ListSkeleton } from '@/ui/skeleton'
@@ -49,7 +49,7 @@ export function NotificationBell({ active, hasUnread }: NotificationBellProps) {
           {needCount > 0 ? (
             // Grows away from the bell.
             <span className="absolute -top-0.5 left-[52%] flex origin-left scale-85 rounded-full ring-2 ring-surface-chrome">
-              <UnreadCount count={needCount} />
+              <CountMark count={needCount} />
             </span>
           ) : (
             hasUnread && (
