@@ -106,7 +106,10 @@ test('in a narrow window the AI Builder lies over the flow only while somebody w
 test('a step that lacks something holds up the run, and comes into view', async () => {
   const page = await app.enter()
   await page.setViewportSize({ width: 900, height: 860 })
-  await page.goto(`/flows/${stableId('flow Check every supplier')}`)
+  const flow = flows(app.practice.world).get(stableId('flow Check every supplier'))!
+  const { nodes } = flow.trigger as FlowGraph
+  nodes.find(({ id }) => id === 'report')!.config = { destination: 'topic', message: '' }
+  await page.goto(`/flows/${flow.id}`)
   await page.locator('[data-step=start]').waitFor()
   await page.getByRole('button', { name: 'Run', exact: true }).click()
   await page.getByText('Message is required').waitFor()

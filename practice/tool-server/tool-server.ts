@@ -27,6 +27,16 @@ const TOOLS = [
     title: 'Search items',
     description: 'Finds items by their words. Without any it lists them all.',
     inputSchema: { ...textInput('query', 'The words to look for.'), required: [] },
+    outputSchema: {
+      type: 'object' as const,
+      properties: {
+        items: {
+          type: 'array',
+          items: { type: 'object', properties: { id: { type: 'integer' }, title: { type: 'string' } } },
+        },
+      },
+      required: ['items'],
+    },
     annotations: { readOnlyHint: true },
   },
   {
@@ -64,17 +74,18 @@ export function createToolServers() {
     return items
   }
 
-  function callTool(host: string, name: string, input: Record<string, unknown>): string {
+  function callTool(host: string, name: string, input: Record<string, unknown>) {
     const items = itemsOf(host)
     if (name === 'search_items') {
       const query = textOf(input.query).toLowerCase()
       const found = items.filter(({ title }) => title.toLowerCase().includes(query))
-      return found.map(({ id, title }) => `${id}. ${title}`).join('\n') || 'Nothing was found.'
+      const lines = found.map(({ id, title }) => `${id}. ${title}`)
+      return { text: lines.join('\n') || 'Nothing was found.', structuredContent: { items: found } }
     }
     const title = textOf(input.title).trim()
     if (name !== 'create_item' || !title) throw new Error('There is no such tool, or its title is missing.')
     items.push({ id: items.length + 1, title })
-    return `Created ${items.length}. ${title}`
+    return { text: `Created ${items.length}. ${title}` }
   }
 
   async function speak(request: Request, host: string, mayWrite: boolean): Promise<Response> {
@@ -96,7 +107,8 @@ export function createToolServers() {
     server.setRequestHandler(ListResourcesRequestSchema, () => ({ resources: [SKILL] }))
     server.setRequestHandler(CallToolRequestSchema, ({ params }) => {
       if (!tools.some(({ name }) => name === params.name)) throw new Error('Sign in to use this tool.')
-      return { content: [{ type: 'text', text: callTool(host, params.name, params.arguments ?? {}) }] }
+      const { text, ...rest } = callTool(host, params.name, params.arguments ?? {})
+      return { content: [{ type: 'text', text }], ...rest }
     })
     const transport = new WebStandardStreamableHTTPServerTransport({ enableJsonResponse: true })
     await server.connect(transport)

@@ -9,6 +9,7 @@ import { chatFilesApi } from '@/core/endpoints/chat-files'
 import { discussionsApi } from '@/core/endpoints/discussions'
 import { dmsApi } from '@/core/endpoints/dms'
 import { gitProvidersApi } from '@/core/endpoints/git-providers'
+import { connectedAppsApi, flowApi } from '@/core/endpoints/flows'
 import { integrationConnectionsApi, integrationsApi } from '@/core/endpoints/integrations'
 import { jamsApi } from '@/core/endpoints/jams'
 import { mcpServersApi } from '@/core/endpoints/mcp-servers'
@@ -458,6 +459,19 @@ describe('connections', () => {
       ['search_items', true],
       ['create_item', false],
     ])
+    const inFlows = (await connectedAppsApi.listActions()).find(({ provider }) => provider === 'mcp-tasks')
+    expect(inFlows?.actions?.map(({ name }) => name)).toEqual(tools.map(({ name }) => name))
+    const { id: flowId } = await flowApi.create('Tasks')
+    const step = {
+      provider: 'mcp-tasks',
+      name: 'create_item',
+      connection_id: '',
+      input: { title: 'Call Kim' },
+    }
+    await expect(flowApi.testStep(flowId, step)).rejects.toMatchObject({ code: 'confirm_required' })
+    expect(await flowApi.testStep(flowId, { ...step, confirmed: true })).toMatchObject({
+      output: 'Created 4. Call Kim',
+    })
     await mcpServersApi.trust(server)
     expect(
       await mcpServersApi.update({ ...server, config: { ...config, url: 'https://other.example' } }),

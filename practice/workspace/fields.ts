@@ -14,3 +14,7 @@ export const pick = <Full extends object, Name extends keyof Full>(
   ...names: Name[]
 ): Pick<Full, Name> =>
   Object.fromEntries(names.map((name) => [name, record[name]])) as unknown as Pick<Full, Name>
+
+/** Of anything else, none. */
+export const record = (value: unknown): Readonly<Record<string, unknown>> =>
+  typeof value === 'object' && value !== null ? (value as Record<string, unknown>) : {}

@@ -6,7 +6,7 @@ import { splitTemplate, writeReference } from '../variables/template-text'
 import { fillIndexLabels, variableChipLabel, variableDisplayLabel } from '../variables/variable-path'
 import { variableSourceStyle } from '../variables/variable-source'
 
-export const chipExpression = (node: Node | null | undefined): string | undefined =>
+const chipExpression = (node: Node | null | undefined): string | undefined =>
   node instanceof HTMLElement ? node.dataset.expression : undefined
 
 const span = (className: string, text: string): HTMLElement => {

@@ -7,7 +7,6 @@ import { selectedRangeIn } from '@/chat/composer/selected-range'
 import type { FlowGraph } from '@/core/flow-graph'
 import { findSuggestionTrigger, type SuggestionTrigger } from '../variables/template-text'
 import {
-  chipExpression,
   createVariableChip,
   editorToTemplate,
   holdLastLine,

@@ -73,8 +73,8 @@ const ids = (...people: PersonKey[]): string => people.map((person) => stableId(
 const propose = (kind: string, name: string, content: string, description = ''): Request =>
   ask('A proposal', { proposal: { kind, name, content, description } })
 
-const flowBlock = ({ id, version }: FlowRecord, isApplied = false): string =>
-  `id: ${id}\nname: ${version?.display_name ?? ''}\nstatus: ENABLED\npublished: true\napplied: ${isApplied}`
+const flowBlock = ({ id, version }: FlowRecord): string =>
+  `id: ${id}\nname: ${version?.display_name ?? ''}\nstatus: ENABLED\npublished: true\napplied: false`
 
 const HOURS = '# Opening hours\n\nMonday to Friday, 9 to 18\n'
 
@@ -240,14 +240,10 @@ export const showcases: readonly Showcase[] = [
           .map((flow) => flowBlock(flow))
           .join('\n---\n'),
       ),
-      tool(
-        'flows',
-        { action: 'update', flow_id: sampleFlows.digest.id },
-        flowBlock(sampleFlows.digest, true),
-      ),
+      tool('flows', { action: 'update', flow_id: sampleFlows.digest.id, change: 'Every Monday at 7' }, ''),
       say(
         `I read two flows. <<flow:${sampleFlows.returns.id}>> is fine as it is.\n\n` +
-          `<<flow:${sampleFlows.digest.id}>> now also counts the returns.`,
+          `<<flow:${sampleFlows.digest.id}>> now starts at 7, so that the numbers are there before you are.`,
       ),
     ],
   },

@@ -34,7 +34,7 @@ async function askServer(world: World, server: McpServer, userId: string, messag
     const chosen = tools.find(({ read_only }) => read_only === !isWriting) ?? tools[0]
     if (!chosen) return [say(`${wordsOf(server)} has no tools for me.`)]
     const input = isWriting ? { title: /["“](.+)["”]/.exec(message)?.[1] ?? message } : { query: '' }
-    const result = await callTool(world, filled, session, chosen.name, input)
+    const { text: result } = await callTool(world, filled, session, chosen.name, input)
     const lines = result.split('\n').map((line) => `- ${line.replace(/^\d+\. /, '')}`)
     return [
       tool(`mcp_${name}_${chosen.name}`, input, result),

@@ -2,9 +2,9 @@
 import type { FlowGraph, FlowTriggerConfig } from '@/core/flow-graph'
 
 import { startRun } from './flow-runs'
-import { sampleOf } from './flow-steps'
 import { flows } from './flows'
 import type { StoredFlow } from './flows'
+import { sampleOf } from './provider-tools'
 import { newsOf } from '../seed/flow-apps'
 import type { World } from '../world'
 

@@ -5,6 +5,9 @@ import type { FlowGraph } from '@/core/flow-graph'
 import { flowIdOf } from '../seed/flows'
 import { startWorkspace } from '../testing'
 import { stableId } from '../world'
+import { startRun } from './flow-runs'
+import { flows } from './flows'
+import { sampleOf } from './provider-tools'
 
 const LAUNCH = stableId('channel northwind launch')
 const NUMBERS = stableId('project numbers')
@@ -67,6 +70,19 @@ it('takes the branch that fits, and fills in what came before', async () => {
     'Send a label': { asked: { to: 'kim@example.com' } },
   })
   expect(run.output).toHaveLength(3)
+})
+
+it('runs every sample flow with what its trigger asks for', async () => {
+  const { world } = await startWorkspace()
+  const failures = await Promise.all(
+    [...flows(world).values()].map(async (flow) => {
+      const { input_schema, output_schema } = (flow.trigger as FlowGraph).nodes[0]!.config
+      const { run, ended } = startRun(world, flow, sampleOf(input_schema ?? output_schema))
+      await ended
+      return run.error ? [`${flow.display_name}: ${run.error}`] : []
+    }),
+  )
+  expect(failures.flat()).toEqual([])
 })
 
 it('goes through a list, keeps values, runs code, and says where it failed', async () => {

@@ -2,6 +2,7 @@
 import type { FlowNode } from '@/core/flow-graph'
 
 import { statusInQueue, takeNextTurn } from '../agents/agent'
+import { record } from '../fields'
 import { text } from '../http/call'
 import { UNNAMED_THREAD } from '../talks/conversation-records'
 import type { Conversation } from '../talks/conversation-records'
@@ -9,9 +10,9 @@ import { addConversation, addMessage } from '../talks/conversations'
 import { runCode } from './flow-script'
 import { valuesIn } from './flow-templates'
 import type { Values } from './flow-templates'
+import { requireFlowTool } from './provider-tools'
 import { STEP_MS } from './flows'
 import type { StoredFlow } from './flows'
-import { flowActionsOf, handbookTools } from '../seed/flow-apps'
 import { newId } from '../world'
 import type { World } from '../world'
 
@@ -27,9 +28,6 @@ interface StepContext {
 }
 
 type Step = (context: StepContext, node: FlowNode) => unknown
-
-const record = (value: unknown): Readonly<Record<string, unknown>> =>
-  typeof value === 'object' && value !== null ? (value as Record<string, unknown>) : {}
 
 const work = ({ world, signal }: StepContext, milliseconds = STEP_MS): Promise<void> =>
   world.pause(milliseconds, signal)
@@ -176,25 +174,13 @@ async function sendMessage(context: StepContext) {
   }
 }
 
-/** Something of the shape that the schema tells of. */
-export function sampleOf(schema: unknown, name = 'value'): unknown {
-  const { type, properties, items } = record(schema)
-  if (properties)
-    return Object.fromEntries(
-      Object.entries(record(properties)).map(([key, one]) => [key, sampleOf(one, key)]),
-    )
-  if (type === 'array') return [sampleOf(items)]
-  if (type === 'integer' || type === 'number') return 42
-  return type === 'boolean' ? true : `Sample ${name}`
-}
-
 async function useTool(context: StepContext, node: FlowNode) {
+  const { world, flow, config } = context
   const { provider, name } = record(node.config.action_ref)
-  const tools = text(provider).startsWith('mcp-') ? handbookTools : flowActionsOf(text(provider))
-  const tool = tools.find((one) => one.name === name)
-  if (!tool) throw new Error(`${text(provider)} has no action “${text(name)}”.`)
+  const caller = { world, companyId: flow.company_id, userId: flow.created_by }
+  const { run } = await requireFlowTool(caller, text(provider), text(name))
   await work(context)
-  return { ...record(sampleOf(tool.output_schema)), asked: context.config.input }
+  return run(config.input)
 }
 
 export const flowSteps: Readonly<Record<string, Step>> = {

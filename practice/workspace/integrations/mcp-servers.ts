@@ -37,7 +37,10 @@ const servers = worldPart((world) => {
   return new Map([[docs.id, docs]])
 })
 
-export const mcpServersOf = (context: CallContext): McpServer[] =>
+/** On whose behalf a server is asked. */
+export type Caller = Pick<CallContext, 'world' | 'companyId' | 'userId'>
+
+export const mcpServersOf = (context: Caller): McpServer[] =>
   [...servers(context.world).values()].filter((server) => server.company_id === context.companyId)
 
 export function requireMcpServer(context: CallContext, id = context.params.id): McpServer {
@@ -113,6 +116,20 @@ export const filledConfig = (world: World, companyId: string, config: RemoteConf
   ...config,
   headers: withSecretValues(world, companyId, config.headers ?? {}),
 })
+
+/** Refuses where the person can't reach the server. */
+export async function askServer<Answer>(
+  { world, userId }: Caller,
+  server: McpServer,
+  ask: (world: World, config: RemoteConfig, session?: ToolSession) => Promise<Answer>,
+): Promise<Answer> {
+  const { config, company_id } = server
+  if (config.transport === 'stdio')
+    throw new Refusal(409, 'An agent lists its tools the first time that it uses them.')
+  const signIn = signInFor(world, server, userId)
+  if (config.auth === 'oauth' && !signIn) throw new Refusal(409, 'Sign in to see the tools.')
+  return ask(world, filledConfig(world, company_id, config), signIn?.session)
+}
 
 /** What the person's agents can reach now. */
 export const usableServers = (world: World, companyId: string, userId: string): McpServer[] =>

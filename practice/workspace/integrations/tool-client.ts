@@ -4,6 +4,7 @@ import type { Client } from '@modelcontextprotocol/sdk/client/index.js'
 import type { OAuthClientInformationMixed, OAuthTokens } from '@modelcontextprotocol/sdk/shared/auth.js'
 import type { FetchLike } from '@modelcontextprotocol/sdk/shared/transport.js'
 
+import type { FlowAction } from '@/core/endpoints/flows'
 import type { McpServerTools } from '@/core/endpoints/mcp-servers'
 import type { McpServerConfig } from '@/core/records'
 import { createToolServers } from '@practice/tool-server/tool-server'
@@ -174,15 +175,36 @@ export const listTools = (
     }
   })
 
+/** The same tools, as steps of flows. */
+export const listActions = (
+  world: World,
+  config: RemoteConfig,
+  session?: ToolSession,
+): Promise<FlowAction[]> =>
+  withServer(world, config, session, async (client) => {
+    const { tools } = await client.listTools({}, PATIENCE)
+    return tools.map(({ name, description = '', inputSchema, outputSchema }) => ({
+      name,
+      description,
+      input_schema: inputSchema,
+      output_schema: outputSchema ?? { type: 'object', properties: {} },
+      output_source: outputSchema ? 'declared' : 'text',
+      opaque: ['command', 'code', 'script'].some((input) => input in (inputSchema.properties ?? {})),
+    }))
+  })
+
+/** `data` only of a tool that declares it. */
 export const callTool = (
   world: World,
   config: RemoteConfig,
   session: ToolSession | undefined,
   name: string,
   input: Record<string, unknown>,
-): Promise<string> =>
+): Promise<{ text: string; data?: unknown }> =>
   withServer(world, config, session, async (client) => {
-    const { content } = await client.callTool({ name, arguments: input }, undefined, PATIENCE)
-    const parts = Array.isArray(content) ? (content as { type: string; text?: string }[]) : []
-    return parts.map(({ text = '' }) => text).join('\n')
+    const answer = await client.callTool({ name, arguments: input }, undefined, PATIENCE)
+    const parts = Array.isArray(answer.content) ? (answer.content as { type: string; text?: string }[]) : []
+    const words = parts.map(({ text = '' }) => text).join('\n')
+    if (answer.isError) throw new Refusal(422, words)
+    return { text: words, data: answer.structuredContent }
   })

@@ -1,14 +1,17 @@
 import type {
+  FlowAction,
   FlowActionProvider,
   FlowRecord,
   FlowRun,
   TestStepResult,
+  TriggerTestAnalysis,
   FlowTriggerProvider,
   FlowWebhookInfo,
 } from '@/core/endpoints/flows'
 
 import type { FlowGraph } from '@/core/flow-graph'
 
+import { record } from '../fields'
 import { del, get, post, publicPost, put, Refusal, text } from '../http/call'
 import type { CallContext } from '../http/call'
 import { addConversation, threadRecord } from '../talks/conversations'
@@ -23,9 +26,11 @@ import {
   requireFlow,
 } from '../flows/flows'
 import type { StoredFlow } from '../flows/flows'
+import { providerOf, requireFlowTool } from '../flows/provider-tools'
 import { serviceOf, usableConnections } from '../integrations/integrations'
-import { mcpServersOf } from '../integrations/mcp-servers'
-import { flowActionsOf, flowEvents, handbookTools } from '../seed/flow-apps'
+import { askServer, mcpServersOf } from '../integrations/mcp-servers'
+import { listActions } from '../integrations/tool-client'
+import { flowActionsOf, flowEvents } from '../seed/flow-apps'
 import { newId, stableId } from '../world'
 
 /** Whoever turns a flow on sees it run. */
@@ -85,47 +90,64 @@ function connectedApps(context: CallContext) {
   }))
 }
 
+/** Each tool server with what it lists itself. */
 const connectedServers = (context: CallContext) =>
-  mcpServersOf(context)
-    .filter(({ enabled }) => enabled)
-    .map(({ id, name }) => ({
-      provider: `mcp-${name}`,
-      provider_label: name,
-      logo_url: '',
-      connection_id: `mcp:${id}`,
-    }))
+  Promise.all(
+    mcpServersOf(context)
+      .filter(({ enabled }) => enabled)
+      .map(async (server) => {
+        const listed = { actions: [] as FlowAction[], unavailable: '' }
+        try {
+          listed.actions = await askServer(context, server, listActions)
+        } catch (failure) {
+          listed.unavailable = (failure as Error).message
+        }
+        return {
+          provider: providerOf(server),
+          provider_label: server.name,
+          logo_url: '',
+          connection_id: `mcp:${server.id}`,
+          ...listed,
+        }
+      }),
+  )
 
 const contains = (name: string, search: string | null): boolean =>
   name.replaceAll('_', ' ').includes((search ?? '').trim().toLowerCase())
 
-/** Answers as the tool would, and refuses what might change something until the caller has agreed. */
-function testStep(context: CallContext): TestStepResult {
+/** What a flow could be started by, of what a tool has given. */
+function analysisOf(data: unknown): TriggerTestAnalysis {
+  const lists = Object.entries(record(data)).filter(([, value]) => Array.isArray(value))
+  const [name, items] = lists[0] ?? []
+  const fields = Object.entries(record((items as unknown[] | undefined)?.[0]))
+  return {
+    detected_records: name ?? null,
+    lists: lists.map(([key]) => key),
+    fields: fields.map(([key]) => key),
+    suggested_id: fields.some(([key]) => key === 'id') ? ['id'] : [],
+    record_schema: {
+      type: 'object',
+      properties: Object.fromEntries(fields.map(([key, value]) => [key, { type: typeof value }])),
+    },
+    text_only: typeof data === 'string',
+  }
+}
+
+/** Runs the tool, but refuses what might change something until the caller has agreed. */
+async function testStep(context: CallContext): Promise<TestStepResult> {
   requireFlow(context)
   const { provider, name, input, confirmed, sample, poll } = context.body
-  const tools = text(provider).startsWith('mcp-') ? handbookTools : flowActionsOf(text(provider))
-  const tool = tools.find((one) => one.name === name)
-  if (!tool) throw new Refusal(404, 'There is no such tool.')
+  const { tool, run } = await requireFlowTool(context, text(provider), text(name))
   const isRead = /^(search|list|get|read|track)_/.test(tool.name)
   if (sample === undefined && !isRead && confirmed !== true)
     throw new Refusal(409, 'This tool may change something. Run it anyway?', { code: 'confirm_required' })
-  const pages = [{ id: 'p1', title: 'Returns and exchanges' }]
-  const data = tool.output_source === 'text' ? 'Two rows.' : { pages, asked: input }
+  const output = sample ?? (await run(input))
   if (poll !== undefined) {
-    return {
-      output: { data: sample ?? data },
-      trigger: {
-        detected_records: 'pages',
-        lists: ['pages'],
-        fields: ['id', 'title'],
-        suggested_id: ['id'],
-        record_schema: { type: 'object', properties: { id: { type: 'string' }, title: { type: 'string' } } },
-        text_only: tool.output_source === 'text',
-        confirmed_read: isRead || confirmed === true,
-      },
-    }
+    const trigger = { ...analysisOf(output), confirmed_read: isRead || confirmed === true }
+    return { output: { data: output }, trigger }
   }
   return {
-    output: sample ?? data,
+    output,
     output_schema: tool.output_schema,
     output_source: sample === undefined ? (tool.output_source ?? 'sampled') : 'sampled',
     output_errors: [],
@@ -177,15 +199,14 @@ export const flows = [
     flow.nextNewsAt = context.world.now().getTime() + FIRST_NEWS_MS
   }),
 
-  get<FlowActionProvider[]>('/flow-integration-actions', (context) => {
-    const found = <Tool extends { name: string }>(tools: Tool[]) =>
-      tools.filter(({ name }) => contains(name, context.query.get('q')))
-    return [
-      ...connectedApps(context).map((app) => ({ ...app, actions: found(flowActionsOf(app.provider)) })),
-      ...connectedServers(context).map((server) => ({ ...server, actions: found(handbookTools) })),
-    ]
+  get<FlowActionProvider[]>('/flow-integration-actions', async (context) => {
+    const apps = connectedApps(context).map((app) => ({ ...app, actions: flowActionsOf(app.provider) }))
+    return [...apps, ...(await connectedServers(context))].map((provider) => ({
+      ...provider,
+      actions: provider.actions.filter(({ name }) => contains(name, context.query.get('q'))),
+    }))
   }),
-  get<FlowTriggerProvider[]>('/flow-integration-triggers', (context) => [
+  get<FlowTriggerProvider[]>('/flow-integration-triggers', async (context) => [
     ...connectedApps(context)
       .filter(({ provider }) => flowEvents[provider])
       .map(({ connection_id, label, ...app }) => ({
@@ -193,9 +214,9 @@ export const flows = [
         triggers: flowEvents[app.provider]!,
         connections: [{ id: connection_id, connection_id, label }],
       })),
-    ...connectedServers(context).map(({ connection_id, ...server }) => ({
+    ...(await connectedServers(context)).map(({ connection_id, actions, ...server }) => ({
       ...server,
-      triggers: handbookTools.map(({ name, ...tool }) => ({ ...tool, id: name, name })),
+      triggers: actions.map((tool) => ({ ...tool, id: tool.name })),
       connections: [{ id: connection_id, connection_id, label: server.provider_label }],
     })),
   ]),

@@ -5,13 +5,13 @@ import { del, get, post, publicGet, put, Refusal, Reply, text } from '../http/ca
 import type { CallContext } from '../http/call'
 import {
   addMcpServer,
+  askServer,
   filledConfig,
   mcpServerRecord,
   mcpServersOf,
   readConfig,
   removeMcpServer,
   requireMcpServer,
-  signInFor,
 } from '../integrations/mcp-servers'
 import type { McpServer } from '../integrations/mcp-servers'
 import { addShare, removeShare } from '../integrations/shares'
@@ -65,17 +65,9 @@ async function startNewSignIn(context: CallContext) {
   }
 }
 
-const TOO_FAR = 'An agent lists its tools the first time that it uses them.'
-
 async function toolsOf(context: CallContext, server: McpServer): Promise<McpServerTools> {
-  const { world, userId, companyId } = context
-  const { config } = server
-  if (config.transport === 'stdio') return { tools: [], skills: [], unavailable: TOO_FAR }
-  const signIn = signInFor(world, server, userId)
-  if (config.auth === 'oauth' && !signIn)
-    return { tools: [], skills: [], unavailable: 'Sign in to see the tools.' }
   try {
-    return await listTools(world, filledConfig(world, companyId, config), signIn?.session)
+    return await askServer(context, server, listTools)
   } catch (failure) {
     return { tools: [], skills: [], unavailable: (failure as Error).message }
   }

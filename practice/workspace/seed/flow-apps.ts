@@ -139,22 +139,3 @@ export const newsOf: Readonly<Record<string, Record<string, unknown>[] | undefin
     { number: 219, title: 'Search is slow on phones', state: 'open' },
   ],
 }
-
-/** The tools of the workspace's own server. One of them gives nothing but text. */
-export const handbookTools: FlowAction[] = [
-  {
-    name: 'search_handbook',
-    description: 'Finds pages of the handbook by their words.',
-    input_schema: record({ query: ['string', 'What to look for.'] }, ['query']),
-    output_schema: listOf('pages', record({ id: ['string', ''], title: ['string', ''] })),
-    output_source: 'declared',
-  },
-  {
-    name: 'run_query',
-    description: 'Runs a query over the product data.',
-    input_schema: record({ command: ['string', 'The query.'] }, ['command']),
-    output_schema: { type: 'object', properties: {} },
-    output_source: 'text',
-    opaque: true,
-  },
-]

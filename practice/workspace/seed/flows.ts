@@ -57,6 +57,14 @@ const textFields = (...names: string[]) => ({
   required: names,
 })
 
+const supplierList = {
+  type: 'object',
+  properties: {
+    suppliers: { type: 'array', items: { type: 'string' }, description: 'Their names, as ["Nordwool"].' },
+  },
+  required: ['suppliers'],
+}
+
 export const samples: readonly FlowSeed[] = [
   {
     workspace: 'northwind',
@@ -210,18 +218,28 @@ export const samples: readonly FlowSeed[] = [
     runs: [],
     graph: graph(
       [
-        ['start', 'TRIGGER', 'Webhook', { type: 'webhook', input_schema: textFields('suppliers') }],
+        ['start', 'TRIGGER', 'Webhook', { type: 'webhook', input_schema: supplierList }],
         ['each', 'LOOP', 'Each supplier', { items: '{{ trigger.input.suppliers }}' }],
-        ['news', 'WEBSEARCH', 'News', { query: '{{ item.name }}', num_results: 5, category: 'news' }],
+        ['news', 'WEBSEARCH', 'News', { query: '{{ item }}', num_results: 5, category: 'news' }],
         [
           'judge',
           'AI',
           'Is it a risk?',
           { prompt: 'Anything that delays deliveries? {{ input.results }}', output_kind: 'text' },
         ],
-        ['wait', 'DELAY', 'Delay', { amount: 5, unit: 'minutes' }],
+        ['wait', 'DELAY', 'Delay', { amount: 5, unit: 'seconds' }],
         ['keep', 'STORE', 'Store', { key: 'checked', value: '{{ now.date() }}' }],
-        ['report', 'MESSAGE', 'Send Message', { destination: 'new_agent_session', message: '', title: '' }],
+        [
+          'report',
+          'MESSAGE',
+          'Send Message',
+          {
+            destination: 'new_agent_session',
+            project_id: project('numbers'),
+            title: 'Suppliers of this week',
+            message: 'Write a report on {{ trigger.input.suppliers }}.',
+          },
+        ],
       ],
       [
         'start > each',
