@@ -73,7 +73,7 @@ it('counts as nothing what a service calls null', () => {
   expect(usageByTier(stats).map(({ name, tokens }) => [name, tokens])).toEqual([['Other', 5]])
 })
 
-it('draws a month that can be read by keyboard, and no figures of a period that could not be read', async () => {
+it('draws a month that can be read by keyboard, and keeps it while the service is away', async () => {
   const daily = Array.from({ length: 30 }, (_, day) => ({
     date: `2025-06-${String(day + 1).padStart(2, '0')}`,
     total_tokens: day === 4 ? 12_345 : 10,
@@ -101,5 +101,9 @@ it('draws a month that can be read by keyboard, and no figures of a period that 
   isAway = true
   fireEvent.click(screen.getByRole('button', { name: 'Refresh usage' }))
   await screen.findByText('Away')
-  screen.getByText('No usage recorded for this period yet')
+  expect(chart.textContent).toContain('12.3K')
+  cleanup()
+  await showSettings('/settings/usage', { role: 'admin' }, { 'GET /usage/stats?days=30': refuse(400, {}) })
+  await screen.findByText('Failed to load usage')
+  expect(screen.queryByText(/^No /)).toBeNull()
 })

@@ -8,6 +8,7 @@ import { useLastAnswer } from '@/core/query/use-last-answer'
 import { avatarLook } from '@/core/theme/avatar-color'
 import { Button } from '@/ui/button'
 import { cn } from '@/ui/cn'
+import { LoadedList } from '@/ui/loaded-list'
 import { Select, SelectItems } from '@/ui/select'
 import {
   SettingsCard,
@@ -38,20 +39,15 @@ const USAGE_PERIODS = [
   { value: '90', label: 'Last 90 days' },
 ]
 
-/** The figures of the last period that was read stay until those of the next are there, or can't be read. */
-function useUsage(period: string) {
+export function UsageTab() {
+  const [period, setPeriod] = useState('30')
   const query = useSectionQuery({
     queryKey: (companyId) => queryKeys.usage.stats(companyId, period),
     queryFn: async () => soundUsage(await usageApi.getStats(Number(period))),
   })
   const { error, isFetching, refetch } = query
+  // Those of the period before, until the answer for this one.
   const stats = useLastAnswer(query)
-  return { stats: error ? undefined : stats, error: isFetching ? null : error, isFetching, refetch }
-}
-
-export function UsageTab() {
-  const [period, setPeriod] = useState('30')
-  const { stats, error, isFetching, refetch } = useUsage(period)
   return (
     <>
       <SettingsHeaderActions>
@@ -67,14 +63,19 @@ export function UsageTab() {
           onClick={() => void refetch()}
         />
       </SettingsHeaderActions>
-      {isFetching && !stats ? (
-        <LoadingTab />
-      ) : (
+      <LoadedList
+        query={query}
+        name="usage"
+        failure="Failed to load usage"
+        items={stats ? [stats] : []}
+        loading={<LoadingTab />}
+        empty={null}
+      >
         <SettingsSectionStack>
-          {error && <FailureNote>{messageOf(error, 'Failed to load usage')}</FailureNote>}
-          <UsageFigures stats={stats ?? soundUsage(null)} />
+          {error && !isFetching && <FailureNote>{messageOf(error, 'Failed to load usage')}</FailureNote>}
+          {stats && <UsageFigures stats={stats} />}
         </SettingsSectionStack>
-      )}
+      </LoadedList>
     </>
   )
 }
