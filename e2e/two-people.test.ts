@@ -30,14 +30,13 @@ test('a saved skill shows in every window, and replaces nothing that somebody el
     await page.keyboard.type(text)
   }
   await write(mina, 'Milk comes last.')
+  await write(herOther, '')
   await write(yara, 'Warm the pot first.')
-  await herOther.getByRole('textbox', { name: 'SKILL.md' }).focus()
-  await herOther.keyboard.press('Control+End')
-  await save(yara)
   await herOther.getByText('Warm the pot first.').waitFor()
   // What arrives takes the cursor nowhere.
   await herOther.keyboard.type('Boil water. ')
-  await herOther.getByText('Boil water. Warm the pot first.').waitFor()
+  await yara.getByText('Boil water. Warm the pot first.').waitFor()
+  await save(yara)
 
   await save(mina)
   const note = mina.getByRole('alert').filter({ hasText: 'Somebody else has changed SKILL.md' })
