@@ -9,6 +9,7 @@ import {
   type InstallationAuth,
   installationAuthGitConfigArgs,
   maskInstallationToken,
+  TOLD_OF_REFUSALS,
   withInstallationAskpass,
 } from './installation-auth'
 import { oneAtATime } from './one-at-a-time'
@@ -133,8 +134,14 @@ const DAMAGED_INDEX =
 export async function git(cwd: string, args: string[], options: GitOptions = {}): Promise<string> {
   const { withHooks = false, ...others } = options
   const guards = withHooks && !options.installation ? ONLY_REAL_REPOSITORIES : NO_FOREIGN_COMMANDS
+  const settings = [
+    ...guards,
+    ...OWN_CHANGES,
+    ...OWN_HOST,
+    ...(options.isTokenOnRequest ? TOLD_OF_REFUSALS : []),
+  ]
   const run = (command: string[]) =>
-    runGit(['-C', cwd, '-c', 'credential.helper=', ...guards, ...OWN_CHANGES, ...OWN_HOST, ...command], {
+    runGit(['-C', cwd, '-c', 'credential.helper=', ...settings, ...command], {
       ...others,
       // A damaged repository must not have git work in one that the folder happens to lie in.
       env: { GIT_CEILING_DIRECTORIES: dirname(cwd), ...options.env },

@@ -44,6 +44,12 @@ export const installationAuthGitConfigArgs = (auth: InstallationAuth): string[] 
   `http.https://${hostOf(auth)}/.extraHeader=AUTHORIZATION: basic ${basicCredentials(auth.token)}`,
 ]
 
+/**
+ * Git-lfs asks again whenever a server refuses an answer, without end. So it tells the program that answers of each
+ * refusal, as it would a credential helper, and then nothing is answered any more.
+ */
+export const TOLD_OF_REFUSALS = ['-c', 'credential.helper=/bin/sh "$GIT_ASKPASS"']
+
 /** Answers git's questions for the remote's credentials as long as `fn` runs. */
 export async function withInstallationAskpass<Result>(
   auth: InstallationAuth,
@@ -80,7 +86,8 @@ const askpassScript = (host: string, tokenFile: string): string => `#!/bin/sh
 host=${quoted(host)}
 case "$1" in
   "Username for 'https://$host': " | "Username for \\"https://$host\\"") echo ${USER} ;;
-  "Password for 'https://${USER}@$host': " | "Password for \\"https://${USER}@$host\\"") cat ${quoted(tokenFile)} ;;
+  "Password for 'https://${USER}@$host': " | "Password for \\"https://${USER}@$host\\"") cat ${quoted(tokenFile)} 2>/dev/null ;;
+  erase) rm -f ${quoted(tokenFile)} ;;
   *) exit 1 ;;
 esac
 `

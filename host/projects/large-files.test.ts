@@ -1,9 +1,13 @@
 import { spawnSync } from 'node:child_process'
+import { once } from 'node:events'
 import { readdirSync, readFileSync, rmSync, utimesSync } from 'node:fs'
 import { statfs } from 'node:fs/promises'
+import { createServer } from 'node:https'
+import type { AddressInfo } from 'node:net'
 import { join } from 'node:path'
 
-import { expect, test, vi } from 'vitest'
+import { generate } from 'selfsigned'
+import { expect, onTestFinished, test, vi } from 'vitest'
 
 import { readProjectFile } from './local-files'
 import { checkoutLocalGitRef } from './session-checkout'
@@ -36,8 +40,11 @@ function startProject() {
 /** What the remote has for the note at a revision. */
 function published(remote: string, revision: string): string {
   const [, id = ''] = /^oid sha256:(.+)$/m.exec(gitAs(remote, 'show', revision)) ?? []
-  return readFileSync(join(remote, '.git/lfs/objects', id.slice(0, 2), id.slice(2, 4), id), 'utf8')
+  return readFileSync(largeFile(remote, id), 'utf8')
 }
+
+const largeFile = (remote: string, id: string) =>
+  join(remote, '.git/lfs/objects', id.slice(0, 2), id.slice(2, 4), id)
 
 test.skipIf(!hasTool)('large files arrive and leave whole, and commits hold their notes', async () => {
   const { root, worktree, remote, push: colleaguePushes, sync } = startProject()
@@ -82,6 +89,60 @@ test.skipIf(!hasTool)('large files that can’t be had hold up nothing else, and
   expect(await sync()).toMatchObject({ success: true, skipped: 1 })
   await expect.poll(() => readFileSync(join(root, 'a.bin'), 'utf8')).toBe('a large file')
   expect(await read()).toMatchObject({ success: true })
+})
+
+/** Has the remote's large files, and gives them to whoever brings the token once it is open. */
+async function startLargeFileServer(remote: string) {
+  const { cert, private: key } = await generate([{ name: 'commonName', value: 'Large files' }])
+  const server = createServer({ cert, key }, async (request, response) => {
+    state.asked++
+    const isKnown = request.headers.authorization === `Basic ${btoa('x-access-token:secret')}`
+    const [, id] = /file\/(.+)/.exec(request.url!) ?? []
+    if (!state.isOpen || !isKnown) response.writeHead(401, { 'WWW-Authenticate': 'Basic' }).end()
+    else if (id) response.end(readFileSync(largeFile(remote, id)))
+    else {
+      const { objects } = JSON.parse(Buffer.concat(await request.toArray()).toString())
+      const found = objects.map((object: { oid: string }) => {
+        return { ...object, actions: { download: { href: `${state.url}/file/${object.oid}` } } }
+      })
+      response.setHeader('Content-Type', 'application/vnd.git-lfs+json')
+      response.end(JSON.stringify({ objects: found }))
+    }
+  })
+  await once(server.listen(0, '127.0.0.1'), 'listening')
+  onTestFinished(() => void server.close())
+  const state = {
+    url: `https://127.0.0.1:${(server.address() as AddressInfo).port}`,
+    isOpen: false,
+    asked: 0,
+  }
+  return state
+}
+
+test.skipIf(!hasTool)('a server that refuses the token is not asked on and on', async () => {
+  const project = startProject()
+  const { root, remote, credentials, worktree, push: colleaguePushes, sync } = project
+  const server = await startLargeFileServer(remote)
+  const repository = `${server.url}/project.git`
+  credentials.authenticated_clone_url = repository.replace('//', '//x-access-token:secret@')
+  const settings = ` -c http.sslVerify=false -c url.file://${remote}.insteadOf=${repository} -c `
+  project.replaceGit(project.realGit.replace(' -c ', settings))
+  colleaguePushes({ '.lfsconfig': `[lfs]\n  url = ${server.url}/large` })
+  await sync()
+  project.startSession()
+  const files = { 'a.bin': 'one', 'b.bin': 'two', 'c.bin': 'three' }
+  colleaguePushes(files)
+
+  expect(await sync()).toMatchObject({ success: true })
+  writeFiles(worktree, { 'd.bin': 'of the agent' })
+  expect(await push()).toEqual({ success: false, error: expect.stringContaining('server refuses') })
+  expect(server.asked).toBeGreaterThan(0)
+  expect(server.asked).toBeLessThan(20)
+
+  server.isOpen = true
+  await sync()
+  const read = () => Object.keys(files).map((file) => readFileSync(join(root, file), 'utf8'))
+  await expect.poll(read).toEqual(Object.values(files))
 })
 
 test('without git-lfs, a large file says what it needs', async () => {

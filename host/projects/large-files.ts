@@ -76,6 +76,11 @@ export async function whyMissing(worktree: string, path: string, content: Buffer
     : 'This large file comes with git-lfs, which is not installed on this computer.'
 }
 
+const REASONS = [
+  ['is not a git command', 'git-lfs is not installed.'],
+  ['could not read Password', 'Their server refuses the Git integration.'],
+] as const
+
 /** Git-lfs itself uploads them in a hook of the push, and no hook runs with the token. */
 export async function pushLargeFiles(
   worktree: string,
@@ -91,7 +96,7 @@ export async function pushLargeFiles(
     await git(worktree, ['lfs', 'push', remote, commit], accessOf(installation))
   } catch (error) {
     const words = error instanceof GitFailure ? (error.stderr || error.stdout).trim() : ''
-    const reason = words.includes('is not a git command') ? 'git-lfs is not installed.' : words
+    const [, reason = words] = REASONS.find(([sign]) => words.includes(sign)) ?? []
     const failure = 'The large files of this branch could not be uploaded, so nothing was published.'
     throw new Error(`${failure} ${reason}`, { cause: error })
   }
