@@ -1,4 +1,4 @@
-import { memo } from 'react'
+import { memo, type ReactNode } from 'react'
 import type { AgentThread } from '@/core/records'
 import { isPlaceholderThreadTitle, threadDisplayTitle } from '@/core/threads'
 import { AgentStatusGlyph } from '@/projects/agent-status-glyph'
@@ -20,6 +20,7 @@ interface AgentRowProps {
   projectName?: string
   /** Has a second line that says what the agent does. */
   roomy?: boolean
+  menuExtras?: ReactNode
 }
 
 /** An agent thread, wherever it is listed. */
@@ -29,6 +30,7 @@ export const AgentRow = memo(function AgentRow({
   isPinned,
   projectName,
   roomy = false,
+  menuExtras,
 }: AgentRowProps) {
   const { openThread, onRenameThread, onForkThread, onArchiveThread } = useShell()
   const localAgentHostOnline = useLocalAgentHostOnline()
@@ -67,6 +69,7 @@ export const AgentRow = memo(function AgentRow({
       onRename={(title) => onRenameThread(ref, title)}
       onFork={() => void onForkThread(ref)}
       onArchive={() => onArchiveThread(ref)}
+      menuExtras={menuExtras}
     />
   )
 })

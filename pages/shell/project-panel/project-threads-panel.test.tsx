@@ -90,6 +90,25 @@ test('threads of a git project stand by their worktree', async () => {
   expect(unavailable!.queryByRole('button', { name: 'New thread on worktree' })).toBeNull()
 })
 
+test('a thread whose branch has its name is there once, with what can be done on the worktree', async () => {
+  const sessions: GitSession[] = [
+    { session_id: 'a', branch_name: 'orvel/fix-the-build', status: 'active' },
+    { session_id: 'b', branch_name: 'orvel/tax', status: 'active' },
+  ]
+  vi.spyOn(projectsApi, 'listGitSessions').mockResolvedValue({ sessions })
+  const onRenameWorktree = vi.fn()
+  const threads = [
+    thread('t1', { session_id: 'a', title: 'Fix the build!' }),
+    thread('t2', { session_id: 'b', title: 'Rates for 2027' }),
+  ]
+  show(threads, { file_system_type: 'git' }, { onRenameWorktree })
+  await screen.findByText('tax')
+  expect(screen.queryByText('fix-the-build')).toBeNull()
+  fireEvent.contextMenu(screen.getByTitle('Fix the build!'))
+  fireEvent.click(screen.getByRole('menuitem', { name: 'Rename worktree' }))
+  expect(onRenameWorktree).toHaveBeenCalledWith('P', 'a', 'orvel/fix-the-build')
+})
+
 test('threads whose worktrees could not be read don’t stand there as if these had gone', async () => {
   vi.spyOn(projectsApi, 'listGitSessions').mockRejectedValue(new Error('Busy'))
   show([thread('t0', { session_id: 'a' })], { file_system_type: 'git' })

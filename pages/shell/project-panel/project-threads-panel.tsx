@@ -1,5 +1,5 @@
 import { ArchiveRestore, Plus } from 'lucide-react'
-import { Fragment, useState } from 'react'
+import { Fragment, type ReactNode, useState } from 'react'
 import { useLocation } from 'react-router'
 import { buildVisibleThreadList } from './visible-threads'
 import { projectIdFromPath } from '@/core/paths'
@@ -53,8 +53,14 @@ export function ProjectThreadsPanel({ project }: { project: Project }) {
   const isDrafting = draftAgentProjectId === projectId
   const reuse = isDrafting ? readSessionReuseRequest(projectId, new URLSearchParams(search), state) : null
 
-  const row = (thread: AgentThread) => (
-    <AgentRow key={thread.id} roomy thread={thread} isActive={thread.id === activeThreadId} />
+  const row = (thread: AgentThread, menuExtras?: ReactNode) => (
+    <AgentRow
+      key={thread.id}
+      roomy
+      thread={thread}
+      isActive={thread.id === activeThreadId}
+      menuExtras={menuExtras}
+    />
   )
 
   const list = () => {
@@ -114,7 +120,7 @@ export const nextThreadCount = (count: number, total: number): number =>
 
 interface PagedThreadsProps {
   threads: readonly AgentThread[]
-  row: (thread: AgentThread) => React.ReactNode
+  row: (thread: AgentThread) => ReactNode
 }
 
 function PagedThreads({ threads, row }: PagedThreadsProps) {

@@ -7,6 +7,7 @@ import type { AgentThread, GitSession } from '@/core/records'
 import type { SessionReuse } from '@/projects/new-thread'
 import { cn } from '@/ui/cn'
 import { IconButton } from '@/ui/icon-button'
+import { MenuItem } from '@/ui/menu'
 import { RowList, rowMark, useRowButton } from '@/ui/row-list'
 import { useShell } from '../actions/use-shell-actions'
 import { DraftAgentRow } from './draft-agent-row'
@@ -18,12 +19,26 @@ interface WorktreeListProps {
   sessions: readonly GitSession[]
   /** The worktree for which an agent is being drafted. */
   reuse: SessionReuse | null
-  row: (thread: AgentThread) => ReactNode
+  row: (thread: AgentThread, menuExtras?: ReactNode) => ReactNode
+}
+
+const wordsOf = (text: string): string =>
+  text
+    .toLowerCase()
+    .replaceAll(/[^\p{L}\p{N}]+/gu, ' ')
+    .trim()
+
+/** The thread that a branch was made for and named after. */
+function namesakeOf({ label, agents }: WorktreeGroup): AgentThread | undefined {
+  const [thread, ...others] = agents
+  const name = wordsOf(displayBranchName(label))
+  return name && others.length === 0 && wordsOf(thread?.title ?? '').startsWith(name) ? thread : undefined
 }
 
 /** The threads of a git project, by the worktree in which they work. */
 export function WorktreeList({ projectId, threads, sessions, reuse, row }: WorktreeListProps) {
   const [choices, setChoices] = useState<Readonly<Record<string, boolean>>>({})
+  const actionsOn = useWorktreeActions(projectId)
   return (
     <RowList aria-label="All worktrees">
       <ThreadListHeading>Worktrees</ThreadListHeading>
@@ -31,21 +46,32 @@ export function WorktreeList({ projectId, threads, sessions, reuse, row }: Workt
         const { key, canonicalSessionId: sessionId } = group
         const isExpanded = choices[key] ?? group.defaultExpanded
         const session = sessions.find(({ session_id }) => session_id === sessionId)
+        const actions = actionsOn(group, session !== undefined && recordHasOpenPr(session))
+        const isDrafted = reuse !== null && reuse.reuseGitSessionId === sessionId
+        const namesake = isDrafted ? undefined : namesakeOf(group)
         return (
           <section key={key} aria-label={group.label}>
-            <WorktreeGroupHeader
-              projectId={projectId}
-              group={group}
-              hasPr={session !== undefined && recordHasOpenPr(session)}
-              isExpanded={isExpanded}
-              onToggle={() => setChoices({ ...choices, [key]: !isExpanded })}
-            />
-            {isExpanded && (
+            {namesake ? (
+              row(
+                namesake,
+                actions.map(({ label, icon, act }) => (
+                  <MenuItem key={label} icon={icon} onSelect={act}>
+                    {label}
+                  </MenuItem>
+                )),
+              )
+            ) : (
+              <WorktreeGroupHeader
+                group={group}
+                actions={actions}
+                isExpanded={isExpanded}
+                onToggle={() => setChoices({ ...choices, [key]: !isExpanded })}
+              />
+            )}
+            {!namesake && isExpanded && (
               <div className="pl-3">
-                {reuse && reuse.reuseGitSessionId === sessionId && (
-                  <DraftAgentRow projectId={projectId} reuse={reuse} />
-                )}
-                {group.agents.map(row)}
+                {isDrafted && <DraftAgentRow projectId={projectId} reuse={reuse} />}
+                {group.agents.map((thread) => row(thread))}
               </div>
             )}
           </section>
@@ -55,17 +81,48 @@ export function WorktreeList({ projectId, threads, sessions, reuse, row }: Workt
   )
 }
 
+interface WorktreeAction {
+  label: string
+  icon: ReactNode
+  act: () => void
+}
+
+function useWorktreeActions(projectId: string) {
+  const { onCreateAgentOnWorktree, onMergeWorktree, onRenameWorktree } = useShell()
+  return (group: WorktreeGroup, hasPr: boolean): WorktreeAction[] => {
+    const { label, canonicalSessionId: sessionId, createAgentApplicable, mergeApplicable } = group
+    if (!sessionId) return []
+    const actions = [
+      createAgentApplicable && {
+        label: 'New thread on worktree',
+        icon: <Plus />,
+        act: () => onCreateAgentOnWorktree(projectId, sessionId),
+      },
+      mergeApplicable && {
+        label: hasPr ? 'View pull request' : 'Create pull request',
+        icon: <GitPullRequest />,
+        act: () => onMergeWorktree(projectId, sessionId, { hasPr }),
+      },
+      label !== '' &&
+        !hasPr && {
+          label: 'Rename worktree',
+          icon: <Pencil />,
+          act: () => onRenameWorktree(projectId, sessionId, label),
+        },
+    ]
+    return actions.filter((action) => action !== false)
+  }
+}
+
 interface WorktreeGroupHeaderProps {
-  projectId: string
   group: WorktreeGroup
-  hasPr: boolean
+  actions: readonly WorktreeAction[]
   isExpanded: boolean
   onToggle: () => void
 }
 
-function WorktreeGroupHeader({ projectId, group, hasPr, isExpanded, onToggle }: WorktreeGroupHeaderProps) {
-  const { label, canonicalSessionId: sessionId, agents } = group
-  const { onCreateAgentOnWorktree, onMergeWorktree, onRenameWorktree } = useShell()
+function WorktreeGroupHeader({ group, actions, isExpanded, onToggle }: WorktreeGroupHeaderProps) {
+  const { label, agents } = group
   return (
     <div {...rowMark} className="group/worktree flex h-8 items-center rounded-md pr-1 hover:bg-foreground/5">
       <button
@@ -83,37 +140,15 @@ function WorktreeGroupHeader({ projectId, group, hasPr, isExpanded, onToggle }: 
           <span className="text-xs font-normal text-faint-foreground tabular-nums">{agents.length}</span>
         )}
       </button>
-      {sessionId && (
+      {actions.length > 0 && (
         // Never quite hidden, or the Tab key would lose its way to them.
         <div className="sr-only shrink-0 group-focus-within/worktree:not-sr-only group-hover/worktree:not-sr-only">
           <div className="flex items-center">
-            {group.createAgentApplicable && (
-              <IconButton
-                size="sm"
-                label="New thread on worktree"
-                onClick={() => onCreateAgentOnWorktree(projectId, sessionId)}
-              >
-                <Plus />
+            {actions.map(({ label, icon, act }) => (
+              <IconButton key={label} size="sm" label={label} onClick={act}>
+                {icon}
               </IconButton>
-            )}
-            {group.mergeApplicable && (
-              <IconButton
-                size="sm"
-                label={hasPr ? 'View pull request' : 'Create pull request'}
-                onClick={() => onMergeWorktree(projectId, sessionId, { hasPr })}
-              >
-                <GitPullRequest />
-              </IconButton>
-            )}
-            {label && !hasPr && (
-              <IconButton
-                size="sm"
-                label="Rename worktree"
-                onClick={() => onRenameWorktree(projectId, sessionId, label)}
-              >
-                <Pencil />
-              </IconButton>
-            )}
+            ))}
           </div>
         </div>
       )}
