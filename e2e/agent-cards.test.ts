@@ -119,3 +119,17 @@ it('connects an app that an agent suggests, and lets the agent go on by itself',
   await page.getByText('I look through the open issues').waitFor()
   await expect.poll(() => page.getByText('Paused until you').count()).toBe(0)
 })
+
+it('takes an answer under the bell at once, and goes back to the row of its question', async () => {
+  const page = await app.enter()
+  await page.getByTitle('Hiring').click()
+  await page.getByRole('textbox', { name: 'Type your message' }).fill('Ask me what matters')
+  await page.keyboard.press('Enter')
+  await page.getByText('That it lasts').waitFor()
+  await page.getByText('design', { exact: true }).click()
+  await page.getByRole('button', { name: /^Notifications/ }).click()
+  await page.getByRole('button', { name: 'Answer', exact: true }).first().press('Enter')
+  await page.getByRole('dialog').locator('input:focus').waitFor()
+  await page.keyboard.press('Escape')
+  await page.getByRole('dialog').locator('button:focus', { hasText: 'Needs your answer' }).waitFor()
+})

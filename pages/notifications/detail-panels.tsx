@@ -1,6 +1,6 @@
 /** What notifications tell of: each kind with what its details say and show. */
 import { Plug } from 'lucide-react'
-import type { ComponentType, ReactNode } from 'react'
+import { type ComponentType, type ReactNode, useEffect, useRef } from 'react'
 import type { InboxItemDetails } from '@/core/endpoints/notifications'
 import { lookUp } from '@/core/look-up'
 import type { ToolCallPolicy } from '@/core/records'
@@ -132,11 +132,19 @@ function ToolCallApprovalPanel({ details: { snapshot, payload }, error }: PanelP
 }
 
 function AskPanel({ details: { snapshot }, onToolCallUpdated }: PanelProps) {
+  const answer = useRef<HTMLDivElement>(null)
+  // The dialog has given the focus to what it held before this was there: the button that closes it.
+  useEffect(() => {
+    if (answer.current?.closest('[role=dialog]')?.contains(document.activeElement))
+      answer.current.querySelector<HTMLElement>('input, textarea')?.focus()
+  }, [])
   if (!snapshot) return <p className="text-muted-foreground">This ask's details couldn't be loaded.</p>
   return (
     <Panel title="Agent needs your input" description="Answer below to continue the run">
       <PolicyCallbacksContext value={{ onToolCallUpdated }}>
-        <AskCard policy={snapshot} showStatusBadge={false} embedded />
+        <div ref={answer}>
+          <AskCard policy={snapshot} showStatusBadge={false} embedded />
+        </div>
       </PolicyCallbacksContext>
     </Panel>
   )

@@ -74,6 +74,7 @@ export const InboxRow = memo(function InboxRow({ notification, details, names, v
     >
       <button
         type="button"
+        data-notification={notification.id}
         onClick={open}
         // All of the row can be pressed, but for the buttons in it.
         className="flex min-w-0 items-start gap-3 text-left outline-none after:absolute after:inset-0 focus-visible:after:outline-2 focus-visible:after:-outline-offset-2 focus-visible:after:outline-ring"

@@ -19,6 +19,8 @@ interface PopoverProps {
   sideOffset?: number
   /** A press there leaves it open. */
   neighbour?: RefObject<HTMLElement | null>
+  /** Prevent its default where the focus starts elsewhere than at the first thing that takes it. */
+  onOpenAutoFocus?: (event: Event) => void
   /** Takes the focus when it closes, in place of the trigger. */
   returnFocus?: () => void
   className?: string
@@ -35,6 +37,7 @@ export function Popover({
   side,
   sideOffset = 4,
   neighbour,
+  onOpenAutoFocus,
   returnFocus,
   className,
   children,
@@ -51,6 +54,7 @@ export function Popover({
           sideOffset={sideOffset}
           collisionPadding={8}
           ref={page.ref}
+          onOpenAutoFocus={onOpenAutoFocus}
           onInteractOutside={(event) => {
             if (neighbour?.current?.contains(event.target as Node)) event.preventDefault()
           }}

@@ -25,7 +25,7 @@ function bellLabel(needCount: number, hasUnread: boolean): string {
 }
 
 export function NotificationBell({ active, hasUnread }: NotificationBellProps) {
-  const { inboxOpen, setInboxOpen } = useNotificationUiStore()
+  const { inboxOpen, returnedFrom, setInboxOpen } = useNotificationUiStore()
   const needCount = useInboxSections().needs.length
   const invalidate = useInvalidateNotifications()
   return (
@@ -35,6 +35,13 @@ export function NotificationBell({ active, hasUnread }: NotificationBellProps) {
       onOpenChange={(open) => {
         setInboxOpen(open)
         if (open) void invalidate()
+      }}
+      onOpenAutoFocus={(event) => {
+        const list = event.currentTarget as HTMLElement
+        const row = returnedFrom && list.querySelector(`[data-notification="${CSS.escape(returnedFrom)}"]`)
+        if (!(row instanceof HTMLElement)) return
+        event.preventDefault()
+        row.focus()
       }}
       sideOffset={8}
       className="max-h-[min(42rem,calc(100vh-4rem))] w-[min(27.5rem,calc(100vw-1rem))] p-0"
