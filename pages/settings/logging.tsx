@@ -4,18 +4,19 @@ import { Button } from '@/ui/button'
 import { PageHeader } from '@/ui/page-header'
 import { pageContentClass, pagePaddingClass } from '@/ui/page-layout'
 import { AuditLogList } from './audit/audit-log-list'
-import { useAuditLog, useAuditPipeline } from './audit/use-audit-log'
+import { useAuditLog } from './audit/use-audit-log'
+import { useAuditPipeline } from './audit/use-audit-pipeline'
 
 const TAG = '[Logging]'
 
 /** The activity log on a page of its own, leafed through. */
 export function Logging() {
-  const log = useAuditLog({ grows: false, name: 'logs', tag: TAG })
+  const log = useAuditLog({ isPaged: true, name: 'logs', tag: TAG })
   const pipeline = useAuditPipeline(TAG)
-  const { page, pageCount, total } = log
+  const { pages, total } = log
   const refresh = () => {
     pipeline.check()
-    log.load(page)
+    log.refresh()
   }
   return (
     <div className={pagePaddingClass}>
@@ -38,7 +39,7 @@ export function Logging() {
                   Last refreshed {formatDateTime(log.readAt)}
                 </span>
               )}
-              <Button icon={<RefreshCw />} busy={log.isLoading} onClick={refresh}>
+              <Button icon={<RefreshCw />} busy={log.isReading} onClick={refresh}>
                 Refresh
               </Button>
               <Button icon={<Download />} busy={log.exporting} onClick={() => log.exportCsv()}>
@@ -56,16 +57,19 @@ export function Logging() {
               : 'Take an action in this workspace and it will appear here.'
           }
         />
-        {total > 0 && (
+        {pages && total > 0 && (
           <footer className="flex items-center justify-end gap-2 text-sm text-muted-foreground tabular-nums">
             <p className="mr-auto">
-              {total.toLocaleString()} {total === 1 ? 'event' : 'events'} total · page {page + 1} of{' '}
-              {pageCount}
+              {total.toLocaleString()} {total === 1 ? 'event' : 'events'} total · page {pages.page + 1} of{' '}
+              {pages.count}
             </p>
-            <Button disabled={page === 0 || log.isLoading} onClick={() => log.load(page - 1)}>
+            <Button disabled={pages.page === 0 || log.isReading} onClick={() => pages.turnTo(pages.page - 1)}>
               Previous
             </Button>
-            <Button disabled={page + 1 >= pageCount || log.isLoading} onClick={() => log.load(page + 1)}>
+            <Button
+              disabled={pages.page + 1 >= pages.count || log.isReading}
+              onClick={() => pages.turnTo(pages.page + 1)}
+            >
               Next
             </Button>
           </footer>

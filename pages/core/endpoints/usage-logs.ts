@@ -39,14 +39,6 @@ export interface AuditLogEntry {
   metadata?: Record<string, unknown>
 }
 
-/** What a view shows when it has read the log up to a page. */
-export interface AuditPage {
-  entries: readonly AuditLogEntry[]
-  total: number
-  page: number
-  readAt: number
-}
-
 /** Whether what happens reaches the log. */
 export interface AuditPipelineStatus {
   opensearch_configured: boolean

@@ -22,7 +22,7 @@ import type { slackApi } from '../endpoints/slack'
 import type { tasksApi } from '../endpoints/tasks'
 import type { threadsApi } from '../endpoints/threads'
 import type { topicWebhooksApi, topicsApi } from '../endpoints/topics'
-import type { AuditPage, auditLogsApi } from '../endpoints/usage-logs'
+import type { auditLogsApi } from '../endpoints/usage-logs'
 import type { GroupUsage, usersApi } from '../endpoints/users'
 import type {
   GitSession,
@@ -203,9 +203,8 @@ export const queryKeys = {
   usage: { stats: (workspace: Id, days: string) => ['usage', workspace, days] },
   audit: {
     pipeline: (workspace: Id) => answer<typeof auditLogsApi.status>('audit', workspace, 'pipeline'),
-    /** `list`: that of a view, which puts its pages together in its own way. */
-    page: (workspace: Id, list: string, search: string, page: number) =>
-      data<AuditPage>('audit', workspace, list, search, page),
+    newest: (workspace: Id, search: string) =>
+      answer<typeof auditLogsApi.search>('audit', workspace, 'newest', search),
   },
   approvals: { tasks: (workspace: Id) => answer<typeof tasksApi.list>('approvals', workspace, 'tasks') },
   agent: { activeHosts: (workspace: Id) => ['agent', workspace, 'active-hosts'] },

@@ -3,7 +3,7 @@ import { Button } from '@/ui/button'
 import { Input } from '@/ui/input'
 import { SearchInput } from '@/ui/search-input'
 import { Select, SelectItem, SelectItems } from '@/ui/select'
-import { ACTOR_TYPE_OPTIONS } from './audit-events'
+import { ACTOR_TYPE_OPTIONS, auditEventTypeOptions } from './audit-events'
 
 export interface AuditFilters {
   /** Whole days, as "2026-05-01". */
@@ -30,10 +30,11 @@ interface AuditFilterBarProps {
   onChange: (filters: AuditFilters) => void
   onApply: () => void
   onClear: () => void
-  eventTypeOptions: readonly { value: string; label: string }[]
 }
 
-export function AuditFilterBar({ value, onChange, onApply, onClear, eventTypeOptions }: AuditFilterBarProps) {
+const EVENT_TYPES = auditEventTypeOptions()
+
+export function AuditFilterBar({ value, onChange, onApply, onClear }: AuditFilterBarProps) {
   const set = (field: keyof AuditFilters) => (text: string) => onChange({ ...value, [field]: text })
   const isSet = Object.values(value).some((text) => text.trim())
   return (
@@ -44,7 +45,7 @@ export function AuditFilterBar({ value, onChange, onApply, onClear, eventTypeOpt
         label="Event type"
         all="All events"
         value={value.eventType}
-        options={eventTypeOptions}
+        options={EVENT_TYPES}
         onChange={set('eventType')}
       />
       <Choice
@@ -93,7 +94,7 @@ interface ChoiceProps {
   label: string
   all: string
   value: string
-  options: AuditFilterBarProps['eventTypeOptions']
+  options: readonly { value: string; label: string }[]
   onChange: (value: string) => void
 }
 

@@ -37,13 +37,20 @@ export const AuditLogHeader = () => (
 const timeOf = (entry: AuditLogEntry) => entry.ingested_at ?? entry['@timestamp']
 
 interface AuditLogRowProps {
+  id: string
   entry: AuditLogEntry
   names: ThingNames
   expanded: boolean
-  onToggle: (entry: AuditLogEntry) => void
+  onToggle: (id: string) => void
 }
 
-export const AuditLogRow = memo(function AuditLogRow({ entry, names, expanded, onToggle }: AuditLogRowProps) {
+export const AuditLogRow = memo(function AuditLogRow({
+  id,
+  entry,
+  names,
+  expanded,
+  onToggle,
+}: AuditLogRowProps) {
   const { actor, event_type, metadata } = entry
   const time = timeOf(entry)
   const moment = formatDateAndTime(time)
@@ -57,7 +64,7 @@ export const AuditLogRow = memo(function AuditLogRow({ entry, names, expanded, o
       <button
         type="button"
         aria-expanded={expanded}
-        onClick={() => onToggle(entry)}
+        onClick={() => onToggle(id)}
         className={cn(
           columnsClass,
           'min-h-10 w-full py-2 text-left hover:bg-hover focus-visible:-outline-offset-2',

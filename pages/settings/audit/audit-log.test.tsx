@@ -78,7 +78,7 @@ const people = () =>
 
 const healthy = { 'GET /logs/_status': { opensearch_configured: true, healthy: true } }
 
-it('searches by whole days of the user, and once while the name of a user is typed', async () => {
+it('searches by whole days of the user, and for a user among what is read', async () => {
   setUserTimeZoneResolver(() => 'Pacific/Auckland')
   const { sent } = await showSettings(
     '/settings/audit-logs',
@@ -95,11 +95,11 @@ it('searches by whole days of the user, and once while the name of a user is typ
   const before = searches(sent).length
   for (const text of ['a', 'an', 'ann']) type('Search users', text)
   await expect.poll(people).toEqual(['Ann'])
-  expect(searches(sent)).toHaveLength(before + 1)
+  expect(searches(sent)).toHaveLength(before)
   const refresh = screen.getByRole('button', { name: 'Refresh' })
   await expect.poll(() => refresh.getAttribute('aria-busy')).toBeNull()
   fireEvent.keyDown(screen.getByLabelText('Search users'), { key: 'Enter' })
-  await expect.poll(() => searches(sent)).toHaveLength(before + 2)
+  await expect.poll(() => searches(sent)).toHaveLength(before + 1)
   await press('Clear')
 })
 
@@ -124,6 +124,50 @@ it('grows in the settings, without what has slipped onto the next page meanwhile
   await expect.poll(people).toEqual(['Ann', 'Bo'])
   expect(screen.queryByRole('button', { name: 'Load more' })).toBeNull()
   expect(searches(sent)).toHaveLength(3)
+})
+
+/** The log as the service pages through it, which grows at its beginning. */
+const logOf = (events: AuditLogEntry[], pages: number) =>
+  Object.fromEntries(
+    Array.from({ length: pages }, (_, page) => [
+      `GET /logs/search?size=50&from=${page * 50}`,
+      () => ({ hits: events.slice(page * 50, (page + 1) * 50), total: events.length }),
+    ]),
+  )
+
+it('keeps an open event open, and what was loaded, when others are logged', async () => {
+  const events = Array.from({ length: 60 }, (_, place) => entry(`No ${place}`))
+  const { sent } = await showSettings(
+    '/settings/audit-logs',
+    { role: 'admin' },
+    { ...healthy, ...logOf(events, 2) },
+  )
+  await press('Load more')
+  fireEvent.click(await screen.findByRole('button', { name: /No 55/ }))
+  events.unshift(entry('Ann'))
+  await press('Refresh')
+  await expect.poll(people).toEqual(['Ann'])
+  expect(screen.getByRole('button', { expanded: true }).textContent).toContain('No 55')
+  expect(searches(sent)).toHaveLength(3)
+})
+
+it('looks for a user further down the log, and says how far', async () => {
+  const events = Array.from({ length: 1200 }, (_, place) => entry(place === 120 ? 'Ann' : `No ${place}`))
+  const { sent } = await showSettings(
+    '/settings/audit-logs',
+    { role: 'admin' },
+    { ...healthy, ...logOf(events, 24) },
+  )
+  await screen.findByText('1,200 events', { exact: false })
+  type('Search users', 'ann')
+  await expect.poll(people).toEqual(['Ann'])
+  screen.getByText('Found among the latest 150 of 1,200 events.')
+  type('Search users', 'bo')
+  await screen.findByText('None of the latest 1,000 of 1,200 events matches these filters.')
+  await press('Load more')
+  await screen.findByText('No events match these filters.')
+  expect(searches(sent)).toHaveLength(24)
+  await press('Clear')
 })
 
 it('calls no log empty in which a search finds nothing', async () => {

@@ -1,29 +1,17 @@
 import { useCallback, useMemo, useState } from 'react'
-import { useAuth } from '@/core/accounts/auth-provider'
-import { useWorkspaceQuery } from '@/core/data/workspace-query'
-import {
-  type AuditLogEntry,
-  type AuditPage,
-  type AuditPipelineStatus,
-  type AuditSearch,
-  auditLogsApi,
-} from '@/core/endpoints/usage-logs'
-import { isAbortError } from '@/core/api/errors'
+import { type AuditSearch, auditLogsApi } from '@/core/endpoints/usage-logs'
 import { messageOf } from '@/core/message-of'
-import { queryClient } from '@/core/query/query-cache'
-import { queryKeys } from '@/core/query/query-keys'
 import { useCachedMutation } from '@/core/query/use-cached-mutation'
-import { useLastAnswer } from '@/core/query/use-last-answer'
 import { useKeptForm } from '@/core/stores/kept-form'
 import { KeyedStore } from '@/core/stores/keyed-store'
 import { fromTimeField } from '@/core/time-text'
-import { auditEventTypeOptions } from './audit-events'
+import { useRefusal } from '../use-section-query'
 import { type AuditFilters, EMPTY_AUDIT_FILTERS } from './audit-filter-bar'
-import { useRefusal, useSectionQuery } from '../use-section-query'
+import type { ReadEvent } from './read-events'
+import { AUDIT_PAGE_SIZE, useReadEvents } from './use-read-events'
 
-const AUDIT_PAGE_SIZE = 50
-
-const NOTHING: AuditPage = { entries: [], total: 0, page: 0, readAt: 0 }
+/** So many events more a search looks at by itself. */
+const LOOKED_AT = 1000
 
 const DAY_END_MS = 59_999
 
@@ -38,18 +26,17 @@ const searchOf = ({ eventType, actorType, dateFrom, dateTo }: AuditFilters): Aud
   until: momentOf(dateTo, '23:59', DAY_END_MS),
 })
 
-/** While people read the log, what happens moves its last rows onto the next page. */
-function withoutRepeated(held: readonly AuditLogEntry[], next: readonly AuditLogEntry[]): AuditLogEntry[] {
-  const known = new Set(held.slice(-AUDIT_PAGE_SIZE).map((entry) => JSON.stringify(entry)))
-  return next.filter((entry) => !known.has(JSON.stringify(entry)))
+/** The service can't search for names. */
+function eventsOf(events: readonly ReadEvent[], userQuery: string): readonly ReadEvent[] {
+  const wanted = userQuery.trim().toLowerCase()
+  const isNamed = ({ entry: { actor } }: ReadEvent) =>
+    [actor?.name, actor?.id].some((text) => text?.toLowerCase().includes(wanted))
+  return wanted ? events.filter(isNamed) : events
 }
 
-const names = ({ actor }: AuditLogEntry, query: string): boolean =>
-  [actor?.name, actor?.id].some((text) => text?.toLowerCase().includes(query))
-
 interface AuditLogOptions {
-  /** Each page is added to those before, in place of following them. */
-  grows: boolean
+  /** It shows one page after the other, unless a user is searched: else more and more in one list. */
+  isPaged?: boolean
   /** What the log is called where it fails: "Failed to load logs". */
   name: string
   /** Marks the lines in the console. */
@@ -60,55 +47,35 @@ interface AuditLogOptions {
 const keptFilters = new KeyedStore<AuditFilters>()
 
 /** The activity log of the workspace as a view pages through it. */
-export function useAuditLog({ grows, name, tag }: AuditLogOptions) {
-  const { activeWorkspaceId } = useAuth()
+export function useAuditLog({ isPaged = false, name, tag }: AuditLogOptions) {
   const { form: filters = EMPTY_AUDIT_FILTERS, setForm: setFilters } = useKeptForm(keptFilters, name)
-  const userQuery = filters.userQuery.trim().toLowerCase()
-  const search = searchOf(filters)
-  // A search for a user begins at the first page too.
-  const scope = JSON.stringify([search, userQuery !== ''])
-  const [place, setPlace] = useState({ scope, page: 0 })
-  if (place.scope !== scope) setPlace({ scope, page: 0 })
-  const keyOf = (workspace: string | null, page: number) => queryKeys.audit.page(workspace, name, scope, page)
+  const { userQuery } = filters
+  const hasPages = isPaged && userQuery.trim() === ''
+  /** So many rows the view wants, and looks so far down the log for them. */
+  const first = { rows: hasPages ? AUDIT_PAGE_SIZE : 1, upTo: LOOKED_AT, filters }
+  const [asked, setAsked] = useState(first)
+  if (asked.filters !== filters) setAsked(first)
 
-  const query = useSectionQuery<AuditPage>({
-    queryKey: (workspace) => keyOf(workspace, place.page),
-    async queryFn() {
-      const { page } = place
-      const before =
-        grows && page > 0 ? queryClient.getQueryData(keyOf(activeWorkspaceId, page - 1)) : undefined
-      const held = before?.entries ?? []
-      try {
-        const found = await auditLogsApi.search({
-          ...search,
-          size: AUDIT_PAGE_SIZE,
-          from: page * AUDIT_PAGE_SIZE,
-        })
-        const hits = found?.hits ?? []
-        return {
-          entries: [...held, ...withoutRepeated(held, hits)],
-          total: found?.total ?? 0,
-          page,
-          readAt: Date.now(),
-        }
-      } catch (thrown) {
-        if (!isAbortError(thrown)) console.error(`${tag} search error`, thrown)
-        throw thrown
-      }
-    },
+  const { read, query, retry, ...reading } = useReadEvents({
+    search: searchOf(filters),
+    tag,
+    isEnough: ({ events, depth }) => depth >= asked.upTo || eventsOf(events, userQuery).length >= asked.rows,
   })
-  const { isFetching, isError, error, refetch } = query
-  // What was read stays where the next page can't be; a list that grows can't begin anew without its first.
-  const isKept = isError && !(grows && place.page === 0)
-  const answer = useLastAnswer({ ...query, isLoading: query.isLoading || isKept })
-  const { entries, total, page, readAt } = (isError && !isKept ? undefined : answer) ?? NOTHING
+  const { events, total, depth } = read
+  const found = useMemo(() => eventsOf(events, userQuery), [events, userQuery])
+  const ask = (rows: number) => {
+    retry()
+    setAsked({ rows, upTo: depth + LOOKED_AT, filters })
+  }
+  const lastPage = Math.max(0, Math.ceil(events.length / AUDIT_PAGE_SIZE) - 1)
+  const page = Math.min(asked.rows / AUDIT_PAGE_SIZE - 1, lastPage)
 
-  const [expanded, setExpanded] = useState<ReadonlySet<AuditLogEntry>>(new Set())
+  const [expanded, setExpanded] = useState<ReadonlySet<string>>(new Set())
   const toggle = useCallback(
-    (entry: AuditLogEntry) =>
+    (key: string) =>
       setExpanded((expanded) => {
         const next = new Set(expanded)
-        if (!next.delete(entry)) next.add(entry)
+        if (!next.delete(key)) next.add(key)
         return next
       }),
     [],
@@ -116,52 +83,36 @@ export function useAuditLog({ grows, name, tag }: AuditLogOptions) {
 
   const noteRefusal = useRefusal()
   const exporting = useCachedMutation({
-    mutationFn: () => auditLogsApi.exportCsv(search),
+    mutationFn: () => auditLogsApi.exportCsv(searchOf(filters)),
     onError: noteRefusal,
     unexplained: `Failed to export ${name}`,
   })
-  const failure = isFetching ? null : error
   return {
+    ...reading,
+    name,
     filters,
     setFilters,
-    /** Those of the searched user, as far as they are loaded. */
-    rows: useMemo(
-      () => (userQuery ? entries.filter((entry) => names(entry, userQuery)) : entries),
-      [entries, userQuery],
-    ),
+    /** None is said to be there before the search has looked for one. */
+    query: reading.isReadingOn ? { ...query, status: 'pending' as const } : query,
+    rows: hasPages ? found.slice(page * AUDIT_PAGE_SIZE, (page + 1) * AUDIT_PAGE_SIZE) : found,
     total,
-    page,
-    hasMore: (page + 1) * AUDIT_PAGE_SIZE < total,
-    pageCount: Math.max(1, Math.ceil(total / AUDIT_PAGE_SIZE)),
-    readAt,
-    error: (failure && messageOf(failure, `Failed to load ${name}`)) ?? exporting.failure,
-    isLoading: isFetching,
-    load: (page: number) => (page === place.page ? void refetch() : setPlace({ scope, page })),
+    depth,
+    readAt: query.dataUpdatedAt,
+    /** Beside what is known. */
+    error:
+      exporting.failure ??
+      (reading.error && query.status !== 'error' && messageOf(reading.error, `Failed to load ${name}`)),
+    pages: hasPages && {
+      page,
+      count: Math.max(1, Math.ceil(total / AUDIT_PAGE_SIZE)),
+      turnTo: (page: number) => ask((page + 1) * AUDIT_PAGE_SIZE),
+    },
+    more: () => ask(found.length + 1),
     expanded,
     toggle,
     exporting: exporting.isPending,
     exportCsv: () => exporting.mutate(undefined),
-    eventTypeOptions: useMemo(() => auditEventTypeOptions(), []),
   }
 }
 
 export type AuditLog = ReturnType<typeof useAuditLog>
-
-const asText = (thrown: unknown) => messageOf(thrown, 'Could not reach backend to check audit log pipeline.')
-
-export function useAuditPipeline(tag: string) {
-  const { data, isFetching, refetch } = useWorkspaceQuery({
-    queryKey: queryKeys.audit.pipeline,
-    queryFn: async (): Promise<AuditPipelineStatus> => {
-      try {
-        return await auditLogsApi.status()
-      } catch (error) {
-        if (isAbortError(error)) throw error
-        console.warn(`${tag} status check failed`, error)
-        return { opensearch_configured: false, healthy: false, problem: asText(error) }
-      }
-    },
-    staleTime: 0,
-  })
-  return { status: data, isChecking: isFetching, check: () => void refetch() }
-}
