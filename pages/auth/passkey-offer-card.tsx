@@ -79,7 +79,7 @@ function Offer({ accountId, isOnboarding, hasLists }: OfferProps) {
     <aside
       aria-label="Add a passkey"
       className={cn(
-        'floating fixed bottom-4 flex w-60 max-w-[calc(100vw-2rem)] flex-col gap-3 rounded-xl bg-popover p-4 text-popover-foreground shadow-overlay',
+        'floating fixed bottom-4 flex w-[15rem] max-w-[calc(100vw-2rem)] flex-col gap-3 rounded-xl bg-popover p-4 text-popover-foreground shadow-overlay',
         // In the workspace over the end of the lists, which is mostly empty: people have come to read or to write.
         // Without lists it stands at the other side, and without room for them above, where nobody writes.
         hasLists && !isOnboarding ? 'sm:left-21' : 'right-4',
