@@ -4,7 +4,7 @@ import {
   projectFileSource,
   showLocalSyncStatus,
   showWorktreeFilesEmpty,
-  showWorktreeFilesError,
+  showFilesError,
   showWorktreeFilesLoading,
   worktreeLookupAttempts,
 } from './file-source'
@@ -45,6 +45,7 @@ test.each([
   [{ isLoadingFiles: true, fileTreeEmpty: true }, 'loading'],
   [{ fileTreeEmpty: true }, 'empty'],
   [{ fileTreeEmpty: true, hasLoadError: true }, 'error'],
+  [{ hasLoadError: true }, 'files'],
   [{ fileTreeEmpty: true, hasPendingUploads: true }, 'files'],
   [{ isLoadingFiles: true }, 'files'],
 ])('a worktree %j shows: %s', (state, shown) => {
@@ -52,7 +53,7 @@ test.each([
   const states = {
     loading: showWorktreeFilesLoading(view),
     empty: showWorktreeFilesEmpty(view),
-    error: showWorktreeFilesError(view),
+    error: showFilesError(view),
   }
   expect(Object.entries(states).flatMap(([name, shows]) => (shows ? [name] : []))).toEqual(
     shown === 'files' ? [] : [shown],

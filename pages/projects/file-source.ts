@@ -32,8 +32,9 @@ export const showWorktreeFilesLoading = (files: ProjectReadinessInput): boolean 
 export const showWorktreeFilesEmpty = (files: ProjectReadinessInput): boolean =>
   isWorktreeBare(files) && !files.isLoadingFiles && !files.hasLoadError
 
-export const showWorktreeFilesError = (files: ProjectReadinessInput): boolean =>
-  Boolean(files.viewingWorktree && files.hasLoadError && !files.isLoadingFiles)
+/** Files that are known stay in view when they can't be read again. */
+export const showFilesError = (files: ProjectReadinessInput): boolean =>
+  Boolean(files.fileTreeEmpty && files.hasLoadError && !files.isLoadingFiles)
 
 /** The worktree lives on the desktop of another computer. */
 export const isLocalWorktreeUnlistable = ({ agentType, canListLocal }: ProjectReadinessInput): boolean =>

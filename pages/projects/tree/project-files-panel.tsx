@@ -16,11 +16,10 @@ import { messageOf } from '@/core/message-of'
 import { changeEntry } from '@/core/query/list-changes'
 import type { Project } from '@/core/records'
 import { useLatest } from '@/core/use-latest'
-import { Button } from '@/ui/button'
 import { cn } from '@/ui/cn'
 import { ContextMenu, MenuItem } from '@/ui/menu'
 import { Spinner } from '@/ui/spinner'
-import { EmptyState, FailureNote } from '@/ui/states'
+import { EmptyState, FailureNote, FailureState } from '@/ui/states'
 import { Tab, TabList, Tabs } from '@/ui/tabs'
 import { openProjectFile, projectFilesRefresh } from '@/chat/place/selected-project-files'
 import { sessionAgentType, threadGitSessionId } from '@/core/git-sessions'
@@ -35,9 +34,9 @@ import {
   canModifyProjectFiles,
   DESKTOP_WORKTREE_NOTICE,
   projectFileSource,
+  showFilesError,
   showLocalSyncStatus,
   showWorktreeFilesEmpty,
-  showWorktreeFilesError,
   showWorktreeFilesLoading,
 } from '../file-source'
 import { addPendingUploads } from '../file-tree'
@@ -217,6 +216,7 @@ export function ProjectFilesPanel({ project }: { project: Project }) {
     hasPendingUploads: uploads.length > 0,
     hasLoadError: loadError !== undefined,
   }
+  const isUnread = showFilesError(flags)
   const isNaming = dialog?.type === 'create-folder'
   const isEmpty = viewingWorktree
     ? showWorktreeFilesEmpty(flags)
@@ -240,16 +240,16 @@ export function ProjectFilesPanel({ project }: { project: Project }) {
       )
     if (isLoading && flags.fileTreeEmpty && !flags.hasPendingUploads)
       return <p className="p-4 text-center text-muted-foreground">Loading files...</p>
-    if (showWorktreeFilesError(flags)) {
-      const isElsewhere = loadError === DESKTOP_WORKTREE_NOTICE
+    if (isUnread && loadError === DESKTOP_WORKTREE_NOTICE)
+      return <EmptyState title="Worktree files are on the desktop" description={loadError} />
+    if (isUnread)
       return (
-        <EmptyState
-          title={isElsewhere ? 'Worktree files are on the desktop' : 'Could not load worktree files'}
+        <FailureState
+          title={viewingWorktree ? 'Could not load worktree files' : 'Could not load files'}
           description={loadError}
-          action={!isElsewhere && <Button onClick={() => void files.load(view)}>Retry</Button>}
+          onRetry={() => void files.load(view)}
         />
       )
-    }
     if (isEmpty && !isNaming)
       return viewingWorktree ? (
         <EmptyState
@@ -313,7 +313,7 @@ export function ProjectFilesPanel({ project }: { project: Project }) {
     )
   }
 
-  const errorText = operations.error ?? loadError
+  const errorText = operations.error ?? (isUnread ? undefined : loadError)
   return (
     <div
       {...area.handlers}
