@@ -65,7 +65,7 @@ it('keeps what was decided and answered to be read, also in a channel and after 
   }
 })
 
-it('leaves a card where it is while the tool that was allowed runs', async () => {
+it('leaves a card where it is while the tool that was allowed runs, between what led to it and what follows', async () => {
   const page = await app.enter()
   await page.getByTitle('Weekly numbers').click()
   await page.getByRole('textbox', { name: 'Type your message' }).fill('Publish the preview')
@@ -88,6 +88,11 @@ it('leaves a card where it is while the tool that was allowed runs', async () =>
   expect(await place()).toEqual(before)
   answer()
   await page.getByText('the preview of').waitFor()
+  const colleague = await app.enter('mina@northwind.example')
+  await colleague.goto(new URL(page.url()).pathname)
+  const order = /needs your approval\..+Approved by Yara Olsen.+the preview of/s
+  for (const reader of [page, colleague])
+    await expect.poll(() => reader.getByRole('main').innerText()).toMatch(order)
 })
 
 it('makes what an agent proposes once, also where the page was loaded anew before the agent knew', async () => {
@@ -131,5 +136,6 @@ it('takes an answer under the bell at once, and goes back to the row of its ques
   await page.getByRole('button', { name: 'Answer', exact: true }).first().press('Enter')
   await page.getByRole('dialog').locator('input:focus').waitFor()
   await page.keyboard.press('Escape')
-  await page.getByRole('dialog').locator('button:focus', { hasText: 'Needs your answer' }).waitFor()
+  const focused = page.getByRole('dialog').locator('button:focus')
+  await expect.poll(() => focused.innerText()).toContain('Needs your answer')
 })

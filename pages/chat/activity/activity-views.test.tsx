@@ -5,7 +5,6 @@ import type { ToolDetail } from '../engine/message/chat-message'
 import { PlanChecklist } from './plan-checklist'
 import { AgentStreamStatus } from './stream-status'
 import { ThinkingVerb } from './thinking-text'
-import type { TurnSegment } from './trace-segments'
 import { MessageTraceRow, ThoughtTraceRow, TurnTimeline } from './trace-view'
 
 afterEach(() => {
@@ -87,12 +86,11 @@ it('names a longer message by its beginning', () => {
 })
 
 it('draws what was said, then what is being said', () => {
-  const activity: TurnSegment = { kind: 'activity', id: '0', steps: [] }
-  const { container, rerender } = render(<TurnTimeline segments={[activity]} tailText=" " />)
+  const { container, rerender } = render(<TurnTimeline segments={[]} tailText=" " />)
   expect(container.textContent).toBe('')
   rerender(
     <TurnTimeline
-      segments={[activity, { kind: 'narration', id: '1', text: 'One' }]}
+      segments={[{ kind: 'narration', id: '1', text: 'One' }]}
       tailText="Two"
       renderNarration={(text, options) => `${text} ${JSON.stringify(options)}`}
     />,

@@ -1,12 +1,12 @@
-/** Cuts the trace of a turn into what the agent said between its tool calls and what it did. */
-import type { AgentTraceStep } from '../engine/message/chat-message'
+/** What an agent said in a turn, and what people decided in between. */
+import type { AgentTraceStep, ToolDetail } from '../engine/message/chat-message'
 import { isHiddenMetaTool } from '../engine/steps/tool-names'
 
 type Steps = readonly AgentTraceStep[]
 
 export type TurnSegment =
   | { kind: 'narration'; id: string; text: string }
-  | { kind: 'activity'; id: string; steps: AgentTraceStep[] }
+  | { kind: 'decisions'; id: string; details: ToolDetail[] }
 
 const isVisibleTraceStep = ({ type, content, name }: AgentTraceStep): boolean => {
   if (type === 'thought' || type === 'message') return Boolean(content?.trim())
@@ -37,28 +37,68 @@ const newPart = (text: string, said: string): string => {
 
 const joined = (said: string, part: string): string => (said ? `${said}\n\n${part}` : part)
 
-/** What the body of the message says already is no narration beside it. */
-const isInBody = (part: string, body: string): boolean =>
-  body !== '' && (part === body || body.startsWith(`${part}\n`) || body.startsWith(`${part}\r\n`))
+/** Where the body of the message says it, in lines of its own; below 0 where it doesn't. */
+const placeIn = (body: string, part: string, from: number): number =>
+  `\n${body.replaceAll('\r', '\n')}\n`.indexOf(`\n${part}\n`, from)
 
-export const segmentTurnTrace = (steps: Steps, bodyText = ''): TurnSegment[] => {
-  const body = bodyText.trim()
-  const visible = steps.filter((step) => isVisibleTraceStep(step) && !isHiddenMetaTool(step.name))
+const callIdOf = ({ policy, toolCallId, id }: AgentTraceStep): string =>
+  policy?.tool_call_id ?? toolCallId ?? id
+
+interface Turn {
+  trace?: Steps | undefined
+  /** Of the message: what is being said, or all that stays of the turn. */
+  text: string
+  /** It goes on. What was said on the way shows until it has ended. */
+  isActive: boolean
+  decided?: readonly ToolDetail[]
+}
+
+/**
+ * A decision stands below the words that led to it, and above what followed. Those of which nobody can tell stand
+ * first. `tail` is the text behind them all.
+ */
+export function segmentTurn({ trace = [], text, isActive, decided = [] }: Turn): {
+  segments: TurnSegment[]
+  tail: string
+} {
+  const body = text.trim()
+  const visible = trace.filter((step) => isVisibleTraceStep(step) && !isHiddenMetaTool(step.name))
   const end = body === '' ? visible.length : visible.findLastIndex(({ type }) => type !== 'message') + 1
+  const open = new Map(decided.map((detail) => [detail.policy!.tool_call_id, detail]))
   const segments: TurnSegment[] = []
   let said = ''
+  /** How far the steps have come in the body, and how much of it stands in the segments. */
+  let [read, cut] = [0, 0]
+  /** Of the words in between. */
+  let readId: string | undefined
+  let isApart = true
   for (const step of visible.slice(0, end)) {
     const last = segments.at(-1)
     if (step.type !== 'message') {
-      if (last?.kind === 'activity') last.steps.push(step)
-      else segments.push({ kind: 'activity', id: step.id, steps: [step] })
+      isApart = true
+      const detail = open.get(callIdOf(step))
+      if (!detail) continue
+      open.delete(callIdOf(step))
+      if (readId) segments.push({ kind: 'narration', id: readId, text: body.slice(cut, read).trim() })
+      if (last?.kind === 'decisions' && !readId) last.details.push(detail)
+      else segments.push({ kind: 'decisions', id: step.id, details: [detail] })
+      cut = read
+      readId = undefined
       continue
     }
     const part = newPart(step.content?.trim() ?? '', said)
-    if (part === '' || isInBody(part, body)) continue
-    if (last?.kind === 'narration') last.text = joined(last.text, part)
-    else segments.push({ kind: 'narration', id: step.id, text: part })
+    if (part === '') continue
     said = joined(said, part)
+    const place = placeIn(body, part, read)
+    if (place >= 0) {
+      read = place + part.length
+      readId ??= step.id
+    } else if (isActive) {
+      if (last?.kind === 'narration' && !isApart) last.text = joined(last.text, part)
+      else segments.push({ kind: 'narration', id: step.id, text: part })
+      isApart = false
+    }
   }
-  return segments
+  if (open.size > 0) segments.unshift({ kind: 'decisions', id: 'others', details: [...open.values()] })
+  return { segments, tail: cut === 0 ? text : body.slice(cut).trimStart() }
 }

@@ -1,10 +1,11 @@
 /** What an agent thinks and says on its way to an answer. */
 import { Lightbulb, MessageSquareText } from 'lucide-react'
-import { memo, type ReactNode, useEffect, useRef, useState } from 'react'
+import { Fragment, memo, type ReactNode, useEffect, useRef, useState } from 'react'
 import { cutText } from '@/core/cut-text'
 import type { MentionLookups } from '@/core/markup/mention-labels'
 import { markupToPlainText } from '@/core/markup/plain-text'
 import { cn } from '@/ui/cn'
+import type { ToolDetail } from '../engine/message/chat-message'
 import { ThinkingText } from './thinking-text'
 import {
   TraceAccordion,
@@ -34,27 +35,34 @@ const Narration = memo(function Narration({ text, streaming, render, testId }: N
 interface TurnTimelineProps {
   segments: readonly TurnSegment[]
   renderNarration?: RenderNarration | undefined
+  renderDecisions?: ((details: readonly ToolDetail[]) => ReactNode) | undefined
   tailText?: string | undefined
-  /** Stands between the two. */
-  children?: ReactNode
 }
 
-/** What the agent has said, then what it is saying. */
+/** What the agent has said and people have decided, then what it is saying. */
 export function TurnTimeline({
   segments,
   renderNarration = plainNarration,
+  renderDecisions,
   tailText = '',
-  children,
 }: TurnTimelineProps) {
-  const narrations = segments.filter((segment) => segment.kind === 'narration')
   const hasTail = tailText.trim() !== ''
-  if (narrations.length === 0 && !hasTail && !children) return null
+  if (segments.length === 0 && !hasTail) return null
   return (
     <div data-testid="turn-timeline" className="flex min-w-0 flex-col gap-3">
-      {narrations.map(({ id, text }) => (
-        <Narration key={id} testId="turn-narration" text={text} render={renderNarration} streaming={false} />
-      ))}
-      {children}
+      {segments.map((segment) =>
+        segment.kind === 'decisions' ? (
+          <Fragment key={segment.id}>{renderDecisions?.(segment.details)}</Fragment>
+        ) : (
+          <Narration
+            key={segment.id}
+            testId="turn-narration"
+            text={segment.text}
+            render={renderNarration}
+            streaming={false}
+          />
+        ),
+      )}
       {hasTail && <Narration testId="turn-stream-tail" text={tailText} render={renderNarration} streaming />}
     </div>
   )

@@ -3,7 +3,7 @@ import type { ReactNode } from 'react'
 import { cn } from '@/ui/cn'
 import { isToolCallAwaitingApproval } from '../engine/message/message-status'
 import { hasLiveOrStoppedSubagents, isDispatchSubagentsTool } from '../engine/message/subagents'
-import { segmentTurnTrace, splitActiveTraceStep, type TurnSegment } from '../activity/trace-segments'
+import { splitActiveTraceStep, type TurnSegment } from '../activity/trace-segments'
 import { type RenderNarration, TurnTimeline } from '../activity/trace-view'
 import type { AgentTraceStep, SubagentRun, ToolDetail } from '../engine/message/chat-message'
 import { AgentTraceStepRow } from './agent-trace-step-row'
@@ -14,11 +14,12 @@ interface AgentStepsPanelProps extends SubagentSelection {
   /** The message is being written. */
   isActive: boolean
   trace?: readonly AgentTraceStep[] | undefined
+  /** What stands above the text. */
+  segments?: readonly TurnSegment[]
   /** What the agent is writing, or has written: the text stays in its place when the turn ends. */
   tailText?: string | undefined
   renderNarration?: RenderNarration | undefined
-  /** What people have decided: the text follows from it. */
-  decided?: ReactNode
+  renderDecisions?: (details: readonly ToolDetail[]) => ReactNode
   /** Narration that has left the text while a tool runs. */
   streamStatus?: string | undefined
   subagents?: readonly SubagentRun[]
@@ -28,6 +29,7 @@ interface AgentStepsPanelProps extends SubagentSelection {
 }
 
 const NO_STEPS: readonly AgentTraceStep[] = []
+const NO_SEGMENTS: readonly TurnSegment[] = []
 const NO_DETAILS: readonly ToolDetail[] = []
 const NO_RUNS: readonly SubagentRun[] = []
 
@@ -45,7 +47,7 @@ function activePolicyStep(
   return isShown ? undefined : active
 }
 
-const withStreamStatus = (segments: TurnSegment[], status: string): TurnSegment[] =>
+const withStreamStatus = (segments: readonly TurnSegment[], status: string): readonly TurnSegment[] =>
   !status || segments.some((segment) => segment.kind === 'narration' && segment.text.includes(status))
     ? segments
     : [...segments, { kind: 'narration', id: 'stream-status', text: status }]
@@ -57,9 +59,10 @@ const withStreamStatus = (segments: TurnSegment[], status: string): TurnSegment[
 export function AgentStepsPanel({
   isActive,
   trace = NO_STEPS,
+  segments = NO_SEGMENTS,
   tailText = '',
   renderNarration,
-  decided,
+  renderDecisions,
   streamStatus = '',
   toolDetails = NO_DETAILS,
   subagents = NO_RUNS,
@@ -69,9 +72,8 @@ export function AgentStepsPanel({
 }: AgentStepsPanelProps) {
   const hasMessageContent = tailText.trim() !== ''
   const hasCard = hasLiveOrStoppedSubagents(subagents) || openSubagent !== undefined
-  if (!isActive && !hasCard && !hasMessageContent && !decided && !children) return null
+  if (!isActive && !hasCard && !hasMessageContent && segments.length === 0 && !children) return null
 
-  const said = isActive ? segmentTurnTrace(trace, tailText) : []
   const waiting = isActive && activePolicyStep(trace, toolDetails)
   return (
     <div
@@ -79,12 +81,9 @@ export function AgentStepsPanel({
       className={cn('flex min-w-0 flex-col', isActive ? 'gap-3' : 'gap-2')}
     >
       <TurnTimeline
-        segments={hasMessageContent || !isActive ? said : withStreamStatus(said, streamStatus.trim())}
-        renderNarration={renderNarration}
-        tailText={tailText}
-      >
-        {decided}
-      </TurnTimeline>
+        segments={hasMessageContent || !isActive ? segments : withStreamStatus(segments, streamStatus.trim())}
+        {...{ renderNarration, renderDecisions, tailText }}
+      />
       {waiting && (
         // As far below the text as the cards of an answer that waits.
         <div data-testid="agent-steps-active" className="mt-1">

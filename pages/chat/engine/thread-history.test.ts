@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { messagesApi } from '@/core/endpoints/messages'
 import { wait } from '@/core/wait'
 import { ChatEngine } from './chat-engine'
+import { parseHistoryMessages } from './rows/history-rows'
 import { engineOptions, PlayedBackend } from './testing'
 import { loadThreadHistory, prefetchThreadHistory, takePageAhead } from './thread-history'
 
@@ -48,4 +49,28 @@ test('what was read ahead, once, shows until it has been read again', async () =
   engine.end()
   expect([...shown]).toEqual(['Old false', 'Corrected false', 'Corrected true'])
   expect(messagesApi.listTopic).toHaveBeenCalledTimes(2)
+})
+
+test('knows what an agent had said when somebody decided, and asks for it once', async () => {
+  const asking = { type: 'tool_call', name: 'ask', arguments: '{}' }
+  const run = vi.spyOn(messagesApi, 'getThreadMessageAgentRun').mockResolvedValue({
+    steps: [{ type: 'message', content: 'May I?' }, asking, { type: 'message', content: 'Done.' }],
+  })
+  const answer = { id: crypto.randomUUID(), role: 'assistant', status: 'done', content: 'May I?\n\nDone.' }
+  const tool_calls = [{ id: 'a', function: { name: 'ask', arguments: '{}' } }]
+  vi.mocked(messagesApi.listTopic).mockResolvedValue({ messages: [{ ...answer, tool_calls }] })
+  for (let count = 0; count < 2; count++) {
+    const { rawMessages } = await loadThreadHistory(conversation)
+    const [row] = parseHistoryMessages(rawMessages, {
+      workerId: 'main',
+      workerName: 'Orvel',
+      resolveUserId: String,
+    })
+    expect(row!.agentTrace!.map(({ toolCallId, content }) => toolCallId ?? content)).toEqual([
+      'May I?',
+      'a',
+      'Done.',
+    ])
+  }
+  expect(run).toHaveBeenCalledOnce()
 })

@@ -2,12 +2,18 @@
 import { authState } from '@/core/accounts/auth-state'
 import { isAbortError } from '@/core/api/errors'
 import { type HistoryQuery, messagesApi } from '@/core/endpoints/messages'
-import { toolCallPoliciesOf } from './message/policy'
+import { recordsOf } from '@/core/json-record'
+import { queryClient } from '@/core/query/query-cache'
+import { queryKeys } from '@/core/query/query-keys'
+import { wait } from '@/core/wait'
+import { isFinished } from './message/message-status'
+import { isClientToolPolicy, toolCallPoliciesOf } from './message/policy'
 import type { HistoryPage, RawHistoryMessage } from './rows/stored-message'
 import { toHistoryPage } from './rows/history-rows'
 
 const FIRST_PAGE: HistoryQuery = { limit: 50 }
 const FRESH_MS = 30_000
+const PATIENCE_MS = 1500
 
 export interface ConversationRef {
   threadId: string
@@ -70,11 +76,47 @@ async function attachRunningPlan(threadId: string, rows: RawHistoryMessage[]): P
   }
 }
 
+/** So does what an agent had said before it asked somebody. */
+async function attachWordsBeforeAsking(
+  threadId: string,
+  rows: RawHistoryMessage[],
+  toolCalls: HistoryPage['toolCalls'],
+): Promise<void> {
+  const policies = new Map(toolCalls.map((policy) => [policy.tool_call_id, policy]))
+  const asking = rows.filter(
+    ({ content, tool_calls = [] }) =>
+      typeof content === 'string' &&
+      content.trim() !== '' &&
+      tool_calls.some(({ id = '', function: { name } }) => {
+        const policy = policies.get(id)
+        return policy ? !isClientToolPolicy(policy) : name === 'ask'
+      }),
+  )
+  const attach = async (row: RawHistoryMessage) => {
+    const { id } = row
+    if (!id) return
+    const { steps } = await queryClient.fetchQuery({
+      queryKey: queryKeys.messages.agentRun(authState.getState().activeWorkspaceId, id),
+      queryFn: () => messagesApi.getThreadMessageAgentRun(threadId, id),
+      staleTime: isFinished(row.status) ? Infinity : 0,
+    })
+    row.steps = recordsOf(steps)
+  }
+  // The messages don't wait for late ones. Without them, the decisions stand above the text.
+  const attached = Promise.allSettled(asking.map(attach))
+  await Promise.race([attached, wait(PATIENCE_MS)])
+}
+
 export async function loadThreadHistory(request: HistoryRequest): Promise<HistoryPage> {
-  const [history, toolCalls] = await Promise.all([readMessages(request), readToolCalls(request)])
-  if (!request.isTopic && !request.skipToolCalls && !request.page?.before)
-    await attachRunningPlan(request.threadId, history.rawMessages)
-  return { ...history, toolCalls: [...history.toolCalls, ...toolCalls] }
+  const { threadId, isTopic, skipToolCalls, page } = request
+  const [history, listed] = await Promise.all([readMessages(request), readToolCalls(request)])
+  const { rawMessages } = history
+  const toolCalls = [...history.toolCalls, ...listed]
+  await Promise.all([
+    !isTopic && !skipToolCalls && !page?.before && attachRunningPlan(threadId, rawMessages),
+    attachWordsBeforeAsking(threadId, rawMessages, toolCalls),
+  ])
+  return { ...history, toolCalls }
 }
 
 export function prefetchThreadHistory(conversation: ConversationRef): void {

@@ -10,6 +10,7 @@ import {
   isPolicyAwaitingApproval,
   policyStatusRank,
 } from '../engine/message/policy'
+import { segmentTurn } from '../activity/trace-segments'
 import type { RenderNarration } from '../activity/trace-view'
 import { AgentStepsPanel } from '../cards/agent-steps-panel'
 import { parseAskPayload } from '../cards/ask-payloads'
@@ -123,21 +124,28 @@ function AgentBody({ msg, content, options, orgUsers }: BodyProps) {
   const { streamStatus, fileConflicts, jamId, forwardedFrom } = msg
   const { text } = content
   const sources = useMemo(() => (isStreaming ? [] : extractWebSources(agentTrace)), [isStreaming, agentTrace])
-  const answer = useMovingPlace(
-    <AnswerText text={text} revealKey={id} live={isStreaming} options={options} />,
-    isStreaming,
-  )
-  const { place } = answer
   const subagents = useMessageSubagentRuns(msg)
   const [openSubagent, onOpenSubagentChange] = useState<SubagentRun>()
   const held = useMemo(
     () => heldToolDetails({ toolDetails, agentTrace, isStreaming }),
     [isStreaming, toolDetails, agentTrace],
   )
-  const drawHeld = (isDecided: boolean) => {
-    const shown = held.filter(({ policy }) => (policyStatusRank(policy!.status) === 3) === isDecided)
-    return shown.length > 0 && <ToolDetailsPanel toolDetails={shown} timestamp={msg.timestamp} />
-  }
+  const [decided, waiting] = useMemo(() => {
+    const isDecided = ({ policy }: ToolDetail) => policyStatusRank(policy!.status) === 3
+    return [held.filter(isDecided), held.filter((detail) => !isDecided(detail))]
+  }, [held])
+  const { segments, tail } = useMemo(
+    () => segmentTurn({ trace: agentTrace, text, isActive: isStreaming, decided }),
+    [agentTrace, text, isStreaming, decided],
+  )
+  const answer = useMovingPlace(
+    <AnswerText text={tail} revealKey={id} live={isStreaming} options={options} />,
+    isStreaming,
+  )
+  const { place } = answer
+  const renderHeld = (toolDetails: readonly ToolDetail[]) => (
+    <ToolDetailsPanel toolDetails={toolDetails} timestamp={msg.timestamp} />
+  )
   const renderNarration = useCallback<RenderNarration>(
     (narration, { streaming }) =>
       // What it hands over has opened while it was written.
@@ -152,9 +160,10 @@ function AgentBody({ msg, content, options, orgUsers }: BodyProps) {
         {...{ toolDetails, subagents, openSubagent, onOpenSubagentChange }}
         trace={agentTrace}
         isActive={isStreaming}
-        tailText={text}
+        segments={segments}
+        tailText={tail}
         renderNarration={renderNarration}
-        decided={drawHeld(true)}
+        renderDecisions={renderHeld}
         streamStatus={streamStatus}
       >
         {!isStreaming && forwardedFrom && <ForwardedMessage forward={forwardedFrom} orgUsers={orgUsers} />}
@@ -165,7 +174,7 @@ function AgentBody({ msg, content, options, orgUsers }: BodyProps) {
           </>
         )}
       </AgentStepsPanel>
-      {drawHeld(false)}
+      {waiting.length > 0 && renderHeld(waiting)}
       {!isStreaming && (
         <>
           {fileConflicts && fileConflicts.length > 0 && (

@@ -118,6 +118,8 @@ export const queryKeys = {
   messages: {
     subagents: (workspace: Id, message: Id) =>
       answer<typeof messagesApi.listMessageSubagents>('messages', workspace, message, 'subagents'),
+    agentRun: (workspace: Id, message: Id) =>
+      answer<typeof messagesApi.getThreadMessageAgentRun>('messages', workspace, message, 'agent-run'),
     preview: (workspace: Id, message: Id) =>
       data<MessagePreview | null>('messages', workspace, message, 'preview'),
   },

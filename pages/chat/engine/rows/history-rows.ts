@@ -1,6 +1,6 @@
 /** Turns stored messages, as a page of the history holds them, into the rows of a conversation. */
 import { senderKeyOf } from '@/core/accounts/user-key'
-import { isFilledText, isRecord, numericValue, parseJsonRecord, textOf } from '@/core/json-record'
+import { isFilledText, isRecord, numericValue, parseJsonRecord, textOf, textValue } from '@/core/json-record'
 import {
   isToolCallAwaitingApproval,
   PENDING_REPLY_MARKER,
@@ -215,8 +215,19 @@ const historyToolDetails = (calls: readonly ToolCall[], results: Map<string, Too
       }),
     )
 
-const traceFromToolDetails = (details: readonly ToolDetail[]): AgentTraceStep[] =>
-  details.filter(({ name }) => !isHiddenMetaTool(name)).map(stepOfToolDetail)
+/** The tool calls, with the agent's words where it said them, as far as that is known. */
+function traceFromToolDetails(details: readonly ToolDetail[], said: readonly Part[] = []): AgentTraceStep[] {
+  const calls = details.filter(({ name }) => !isHiddenMetaTool(name))
+  const steps = said.flatMap(({ type, name, id, arguments: input, ...step }, place): AgentTraceStep[] => {
+    const words = type === 'message' || type === 'text' ? textValue(step.content ?? step.text) : undefined
+    if (words) return [{ id: `said-${place}`, type: 'message', content: words, seeded: true }]
+    const call = calls.findIndex(
+      (detail) => detail.name === name && (id ? detail.id === id : detail.arguments === input),
+    )
+    return call < 0 ? [] : calls.splice(call, 1).map(stepOfToolDetail)
+  })
+  return [...steps, ...calls.map(stepOfToolDetail)]
+}
 
 /** Agents' rows that tell of tool calls and have no steps yet. */
 export const seedTracesFromToolDetails = (messages: ChatMessage[]): ChatMessage[] => {
@@ -229,8 +240,11 @@ export const seedTracesFromToolDetails = (messages: ChatMessage[]): ChatMessage[
   })
 }
 
-function withToolCalls(row: ChatMessage, toolDetails: ToolDetail[]): ChatMessage {
-  const trace = traceFromToolDetails(toolDetails.filter(({ name }) => name !== 'todo'))
+function withToolCalls(row: ChatMessage, toolDetails: ToolDetail[], said: readonly Part[]): ChatMessage {
+  const trace = traceFromToolDetails(
+    toolDetails.filter(({ name }) => name !== 'todo'),
+    said,
+  )
   const traced = trace.length > 0 ? withTrace(row, trace) : row
   const plan = planFromToolDetails(toolDetails)
   const subagents = resolveSubagents(undefined, toolDetails, undefined, row.timestamp.getTime())
@@ -293,7 +307,8 @@ export function parseHistoryMessages(
     if (!isUser && serverId && !row.jamRecord && (row.message || row.jamId)) row.hasTrace = true
     const calls = isUser ? [] : toolCallsOf(raw)
     const details = historyToolDetails(calls, results)
-    if (details.length > 0) rows.push(withToolCalls(row, details))
+    const said = raw.steps ?? (typeof raw.content === 'string' ? [] : raw.content)
+    if (details.length > 0) rows.push(withToolCalls(row, details, said))
     else if (isWorthARow(row)) rows.push(row)
 
     const uploads = historyUploadKeys(calls, results)

@@ -167,6 +167,21 @@ describe('a stored message', () => {
     ])
   })
 
+  test('says its words where it said them', () => {
+    const content = [
+      { type: 'text', text: 'May I? ' },
+      { type: 'toolCall', id: '1', name: 'ask' },
+      { type: 'text', text: 'Done.' },
+    ]
+    const [shown] = parse({ ...agent, content })
+    expect(shown!.message).toBe('May I? Done.')
+    expect(shown!.agentTrace!.map(({ content, toolCallId }) => toolCallId ?? content)).toEqual([
+      'May I?',
+      '1',
+      'Done.',
+    ])
+  })
+
   test('names who posted it', () => {
     const posted = (fields: object) => parse({ id: uuid(3), role: 'user', content: 'a', ...fields })[0]
     expect(posted({ sender_user_id: 'u' })).toMatchObject({ workerName: 'user u', senderUserId: 'u' })

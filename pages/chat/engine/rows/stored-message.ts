@@ -7,6 +7,8 @@ export interface RawHistoryMessage {
   role: string
   content: string | Record<string, unknown>[]
   tool_calls?: { id?: string; function: { name: string; arguments?: string } }[]
+  /** What the agent said and did for it, in that order, where the page has asked for it. */
+  steps?: Record<string, unknown>[]
   tool_call_id?: string
   toolCallId?: string
   isError?: boolean
