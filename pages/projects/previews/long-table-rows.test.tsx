@@ -22,7 +22,7 @@ it('holds the text of all rows, and draws those that come near the view', () => 
   const rows = Array.from({ length: 1030 }, (_, place) => `Row ${place}`)
   render(
     <table>
-      <LongTableRows rows={rows} columns={1} textOf={(row) => row}>
+      <LongTableRows rows={rows} widest="Row 1000" columns={1} textOf={(row) => row}>
         {(row, index) => (
           <tr key={index}>
             <td>{`${row} at ${index}`}</td>
@@ -32,12 +32,20 @@ it('holds the text of all rows, and draws those that come near the view', () => 
     </table>,
   )
   expect(screen.queryAllByRole('row').length).toBeLessThan(100)
-  const [text, tell] = [...watched].at(-1)!
-  const move = (isIntersecting: boolean) => act(() => tell([{ isIntersecting, target: text }]))
-  expect(text.textContent?.split('\n').at(-1)).toBe('Row 1029')
+  const [slice, tell] = [...watched].at(-1)!
+  const move = (isIntersecting: boolean) => act(() => tell([{ isIntersecting, target: slice }]))
+  const isDrawn = () => screen.queryByText('Row 1029 at 1029') !== null
+  expect(slice.textContent?.split('\n').at(-1)).toBe('Row 1029')
   move(false)
-  expect(screen.queryByText('Row 1029 at 1029')).toBeNull()
+  expect(isDrawn()).toBe(false)
   move(true)
-  expect(screen.getByText('Row 1029 at 1029')).toBeTruthy()
-  expect(screen.queryByText('Row 500 at 500')).toBeNull()
+  expect([isDrawn(), screen.queryByText('Row 500 at 500')]).toEqual([true, null])
+
+  // Text is selected from there.
+  document.getSelection()!.collapse(slice.querySelector('td'))
+  move(false)
+  expect(isDrawn()).toBe(true)
+  document.getSelection()!.removeAllRanges()
+  move(false)
+  expect([isDrawn(), slice.textContent?.split('\n').at(-1)]).toEqual([false, 'Row 1029'])
 })

@@ -9,6 +9,8 @@ interface ZipEntry {
   date: Date
 }
 
+const NO_ENTRY: ZipEntry = { name: '', isFolder: false, date: new Date(0) }
+
 async function listZipEntries(blob: Blob): Promise<ZipEntry[]> {
   const { default: Archive } = await import('jszip')
   const archive = await Archive.loadAsync(blob)
@@ -21,6 +23,10 @@ async function listZipEntries(blob: Blob): Promise<ZipEntry[]> {
 export function ZipPreview({ blob }: { blob: Blob }) {
   const { value: entries, error } = useAsyncValue(blob, listZipEntries)
   if (!entries) return <PreviewStatus error={error} />
+  const widest = entries.reduce(
+    (widest, entry) => (entry.name.length > widest.name.length ? entry : widest),
+    NO_ENTRY,
+  )
   const count = entries.filter(({ isFolder }) => !isFolder).length
   return (
     // oxlint-disable-next-line jsx-a11y/no-noninteractive-tabindex -- the arrow keys scroll it
@@ -35,7 +41,7 @@ export function ZipPreview({ blob }: { blob: Blob }) {
             <th className="px-2 py-1.5 font-medium">Modified</th>
           </tr>
         </thead>
-        <LongTableRows rows={entries} columns={2} textOf={({ name }) => name}>
+        <LongTableRows rows={entries} widest={widest} columns={2} textOf={({ name }) => name}>
           {({ name, isFolder, date }) => (
             <tr key={name} className="border-t">
               <td

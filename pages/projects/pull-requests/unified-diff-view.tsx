@@ -25,6 +25,19 @@ const UnifiedDiffRow = ({ kind, text, oldNo, newNo }: UnifiedDiffLine) => (
   </tr>
 )
 
+/** The longest line, with the largest numbers. */
+function widestOf(lines: readonly UnifiedDiffLine[]): UnifiedDiffLine {
+  let [text, width, oldNo, newNo] = ['', 0, 0, 0]
+  for (const line of lines) {
+    const tabs = line.text.split('\t').length - 1
+    const lineWidth = line.text.length + tabs * 7
+    if (lineWidth > width) [text, width] = [line.text, lineWidth]
+    oldNo = Math.max(oldNo, line.oldNo ?? 0)
+    newNo = Math.max(newNo, line.newNo ?? 0)
+  }
+  return { kind: 'context', text, oldNo, newNo }
+}
+
 interface UnifiedDiffViewProps {
   /** Missing for a binary or very large file. */
   patch: string | null | undefined
@@ -33,7 +46,10 @@ interface UnifiedDiffViewProps {
 
 export function UnifiedDiffView({ patch, style }: UnifiedDiffViewProps) {
   const text = patch?.trim() ?? ''
-  const lines = useMemo(() => parseUnifiedDiff(text), [text])
+  const { lines, widest } = useMemo(() => {
+    const lines = parseUnifiedDiff(text)
+    return { lines, widest: widestOf(lines) }
+  }, [text])
   if (!text)
     return <p className="p-4 text-center text-muted-foreground">No patch available (binary or too large).</p>
   return (
@@ -42,6 +58,7 @@ export function UnifiedDiffView({ patch, style }: UnifiedDiffViewProps) {
       <table className="w-full border-collapse">
         <LongTableRows
           rows={lines}
+          widest={widest}
           columns={3}
           rowHeight="(1lh)"
           textOf={({ kind, text }) => MARKS[kind] + text}
