@@ -37,6 +37,7 @@ test('a saved skill shows in every window, and replaces nothing that somebody el
   await herOther.keyboard.type('Boil water. ')
   await yara.getByText('Boil water. Warm the pot first.').waitFor()
   await save(yara)
+  await yara.getByText('Saved', { exact: true }).waitFor()
 
   await save(mina)
   const note = mina.getByRole('alert').filter({ hasText: 'Somebody else has changed SKILL.md' })
