@@ -13,11 +13,13 @@ import { PageHeader } from '@/ui/page-header'
 import { narrowPageContentClass } from '@/ui/page-layout'
 import { skipSecondPress } from '@/ui/second-press'
 import { Spinner } from '@/ui/spinner'
-import { EmptyState, FailureNote, FailureState } from '@/ui/states'
+import { LoadedList } from '@/ui/loaded-list'
+import { Skeleton } from '@/ui/skeleton'
+import { EmptyState, FailureNote } from '@/ui/states'
 import { pendingApprovals, type TitledApproval, useApprovalTasks, withDecision } from './approval-tasks'
 
 export function Approvals() {
-  const { tasks, queryKey, isLoading, isFetching, isError, refetch } = useApprovalTasks()
+  const { tasks, queryKey, ...query } = useApprovalTasks()
   const [error, setError] = useState<string | null>(null)
   const pending = pendingApprovals(tasks)
   const page = useRef<HTMLDivElement>(null)
@@ -40,35 +42,6 @@ export function Approvals() {
       void queryClient.invalidateQueries({ queryKey })
     }
   }
-  const list = () => {
-    if (isError && tasks.length === 0)
-      return <FailureState title="Couldn't load the approvals" onRetry={() => void refetch()} />
-    if (pending.length === 0) {
-      return (
-        !isLoading && (
-          <EmptyState
-            icon={<ShieldCheck />}
-            title="No pending approvals"
-            description="When an agent needs permission for a sensitive action, the request shows up here."
-          />
-        )
-      )
-    }
-    return (
-      <ul className="flex flex-col gap-3" onClickCapture={skipSecondPress}>
-        {pending.map(({ approval, taskTitle }) => (
-          <li key={approval.id}>
-            <ApprovalCard
-              approval={approval}
-              taskTitle={taskTitle}
-              onDecide={(decision) => decide(approval.id, decision)}
-              onMissingStatus={() => setError('Custom status is required')}
-            />
-          </li>
-        ))}
-      </ul>
-    )
-  }
   return (
     <div
       {...keptFocus}
@@ -79,10 +52,35 @@ export function Approvals() {
       <PageHeader
         title="Approvals"
         description="Review pending approvals and take action."
-        actions={isFetching && <Spinner label="Loading approvals" />}
+        actions={query.isFetching && <Spinner label="Loading approvals" />}
       />
       {error && <FailureNote>{error}</FailureNote>}
-      {list()}
+      <LoadedList
+        query={query}
+        name="approvals"
+        items={pending}
+        loading={<Skeleton className="h-36 rounded-xl" />}
+        empty={
+          <EmptyState
+            icon={<ShieldCheck />}
+            title="No pending approvals"
+            description="When an agent needs permission for a sensitive action, the request shows up here."
+          />
+        }
+      >
+        <ul className="flex flex-col gap-3" onClickCapture={skipSecondPress}>
+          {pending.map(({ approval, taskTitle }) => (
+            <li key={approval.id}>
+              <ApprovalCard
+                approval={approval}
+                taskTitle={taskTitle}
+                onDecide={(decision) => decide(approval.id, decision)}
+                onMissingStatus={() => setError('Custom status is required')}
+              />
+            </li>
+          ))}
+        </ul>
+      </LoadedList>
     </div>
   )
 }

@@ -4,6 +4,8 @@ import { ToggleGroup } from 'radix-ui'
 import { type ReactNode, useDeferredValue, useMemo, useState } from 'react'
 import { Button } from '@/ui/button'
 import { cn } from '@/ui/cn'
+import type { ReadState } from '@/core/query/read-state'
+import { LoadedList } from '@/ui/loaded-list'
 import { SearchInput } from '@/ui/search-input'
 import { Skeleton } from '@/ui/skeleton'
 import { groupCatalogue, type CatalogueItem, matchesCatalogue, popularItems } from './catalogue-items'
@@ -14,6 +16,8 @@ const CATEGORY_PREVIEW_COUNT = 6
 const ALL = 'All'
 
 interface AppCatalogueProps {
+  /** The read that gives the items of the service. */
+  query: ReadState
   items: readonly CatalogueItem[]
   isLoading: boolean
   /** Nothing is connected yet. */
@@ -26,6 +30,7 @@ interface AppCatalogueProps {
 }
 
 export function AppCatalogue({
+  query: read,
   items,
   isLoading,
   isFirst,
@@ -66,13 +71,20 @@ export function AppCatalogue({
     if (isLoading) return <CatalogueSkeleton />
     if (matches.length === 0) {
       return (
-        <div className="flex flex-col items-center gap-3 rounded-lg border border-dashed border-border px-6 py-10 text-center text-muted-foreground">
-          <p>
-            No apps match your search.
-            {addCustom && ' If it has an MCP server, you can still connect it.'}
-          </p>
-          {addCustom}
-        </div>
+        <LoadedList
+          query={read}
+          name="apps"
+          items={matches}
+          empty={
+            <div className="flex flex-col items-center gap-3 rounded-lg border border-dashed border-border px-6 py-10 text-center text-muted-foreground">
+              <p>
+                No apps match your search.
+                {addCustom && ' If it has an MCP server, you can still connect it.'}
+              </p>
+              {addCustom}
+            </div>
+          }
+        />
       )
     }
     return (

@@ -9,6 +9,7 @@ import { UserAvatar } from '@/ui/avatar'
 import { Badge } from '@/ui/badge'
 import { Button } from '@/ui/button'
 import { cn } from '@/ui/cn'
+import { LoadedList } from '@/ui/loaded-list'
 import { SearchInput } from '@/ui/search-input'
 import { FailureNote } from '@/ui/states'
 import { AppDetailCloseButton, AppListRow } from './app-detail'
@@ -228,11 +229,16 @@ export function ConnectedAppsList({ page }: { page: IntegrationsPage }) {
             </ul>
           </section>
         )}
-        {sizeOf(yours) > 0 ? (
-          rows(yours)
-        ) : (
-          <p className="px-6 py-8 text-center text-muted-foreground empty:hidden">{emptyText()}</p>
-        )}
+        <LoadedList
+          inline
+          query={page.connections}
+          name="apps"
+          items={[...yours.records, ...yours.servers]}
+          empty={emptyText()}
+          className="px-6 py-8 text-center text-base text-muted-foreground"
+        >
+          {rows(yours)}
+        </LoadedList>
         {sizeOf(others) > 0 && (
           <section className="mt-2 border-t border-border pt-4">
             <IntegrationSectionHeading

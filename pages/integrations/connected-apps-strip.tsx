@@ -57,13 +57,15 @@ const ConnectedAppChip = ({ name, logo, fallback, onOpen }: ConnectedApp) => (
 )
 
 interface ConnectedAppsStripProps {
+  /** All of them have been read. */
+  isKnown: boolean
   apps: readonly ConnectedApp[]
   /** How many people wait for access. */
   requestCount: number
   onViewAll: () => void
 }
 
-export function ConnectedAppsStrip({ apps, requestCount, onViewAll }: ConnectedAppsStripProps) {
+export function ConnectedAppsStrip({ isKnown, apps, requestCount, onViewAll }: ConnectedAppsStripProps) {
   const { box, columns } = useColumns()
   return (
     <section ref={box}>
@@ -93,7 +95,8 @@ export function ConnectedAppsStrip({ apps, requestCount, onViewAll }: ConnectedA
         </button>
       </header>
       {apps.length === 0 ? (
-        <p className="text-muted-foreground">No apps connected yet.</p>
+        // The page says above what could not be read.
+        isKnown && <p className="text-muted-foreground">No apps connected yet.</p>
       ) : (
         <div className="grid gap-3" style={{ gridTemplateColumns: `repeat(${columns}, minmax(0, 1fr))` }}>
           {apps.slice(0, columns).map((app) => (

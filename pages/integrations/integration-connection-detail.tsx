@@ -14,6 +14,7 @@ import { Button } from '@/ui/button'
 import { ChangedElsewhereNotes } from '@/ui/changed-elsewhere'
 import { Field } from '@/ui/field'
 import { Input } from '@/ui/input'
+import { LoadedList } from '@/ui/loaded-list'
 import { FailureNote } from '@/ui/states'
 import { Tab, TabList, TabPanel, Tabs } from '@/ui/tabs'
 import {
@@ -129,10 +130,9 @@ function useConnection(page: IntegrationsPage, record: IntegrationRecord) {
     void run(step, 'Failed to disconnect.', 'disconnect')
   }
 
-  const loadError = detail.error && messageOf(detail.error, 'Failed to load integration.')
   return {
     detail,
-    error: error ?? loadError,
+    error,
     work,
     setToolsBlocked,
     renameConnection,
@@ -166,36 +166,38 @@ export function IntegrationConnectionDetail({ page, record: opened }: Integratio
   const serviceName = service?.display_name || provider
   const addedBy = relationship === 'owner' ? 'you' : owner?.name?.trim() || 'a teammate'
 
-  const tools = () => {
-    if (detail.isLoading) return <ToolListSkeleton />
-    if (!detail.data?.tools?.length) {
-      return (
+  const known = detail.data?.tools ?? []
+  const tools = (
+    <LoadedList
+      query={detail}
+      name="tools"
+      failure="Failed to load integration."
+      items={known}
+      loading={<ToolListSkeleton />}
+      empty={
         <AppDetailEmptyState icon={<Wrench />} title="No tools available">
           This app doesn't expose any tools yet.
         </AppDetailEmptyState>
-      )
-    }
-    return (
-      <>
-        <p className="mb-3 text-muted-foreground">
-          {isManager
-            ? 'Choose which tools agents can use with this connection.'
-            : 'The owner chooses which tools agents can use with this connection.'}
-        </p>
-        <ToolPermissionList
-          tools={detail.data.tools.map((tool) => ({
-            id: tool.integration_action_id,
-            name: formatToolName(tool.name || tool.integration_action_id),
-            description: tool.description,
-            access: tool.permission as ToolAccess | undefined,
-            value: tool.disabled,
-          }))}
-          busy={work === 'tools'}
-          onChange={isManager ? connection.setToolsBlocked : undefined}
-        />
-      </>
-    )
-  }
+      }
+    >
+      <p className="mb-3 text-muted-foreground">
+        {isManager
+          ? 'Choose which tools agents can use with this connection.'
+          : 'The owner chooses which tools agents can use with this connection.'}
+      </p>
+      <ToolPermissionList
+        tools={known.map((tool) => ({
+          id: tool.integration_action_id,
+          name: formatToolName(tool.name || tool.integration_action_id),
+          description: tool.description,
+          access: tool.permission as ToolAccess | undefined,
+          value: tool.disabled,
+        }))}
+        busy={work === 'tools'}
+        onChange={isManager ? connection.setToolsBlocked : undefined}
+      />
+    </LoadedList>
+  )
   return (
     <AppDetailHeader
       logo={service?.logo}
@@ -215,7 +217,7 @@ export function IntegrationConnectionDetail({ page, record: opened }: Integratio
             </Tab>
           </TabList>
           <TabPanel value="tools" className="flex flex-col px-6 py-4">
-            {tools()}
+            {tools}
           </TabPanel>
           <TabPanel value="settings" className="flex flex-col gap-6 px-6 py-4">
             <NameForm
@@ -247,8 +249,8 @@ export function IntegrationConnectionDetail({ page, record: opened }: Integratio
               description="People you share with can use this connection in their agents."
             >
               <ShareRecipientsPicker
+                query={detail}
                 shares={detail.data?.shares}
-                loading={detail.isLoading}
                 onShare={connection.shareConnection}
                 onRevoke={connection.revokeConnectionShare}
               />
@@ -265,7 +267,7 @@ export function IntegrationConnectionDetail({ page, record: opened }: Integratio
           </TabPanel>
         </Tabs>
       ) : (
-        <div className="flex flex-1 flex-col px-6 py-4">{tools()}</div>
+        <div className="flex flex-1 flex-col px-6 py-4">{tools}</div>
       )}
     </AppDetailHeader>
   )

@@ -81,11 +81,17 @@ it.each([
 })
 
 it('says what could not be read, and still shows the rest', async () => {
-  show({ 'GET /integrations': refuse(500, {}), 'GET /mcp-servers': refuse(500, {}) })
+  let isAway = true
+  show({
+    'GET /integrations': () => (isAway ? refuse(400, {})() : []),
+    'GET /mcp-servers': refuse(400, {}),
+  })
   await screen.findByText('Could not load MCP connections.')
   expect(text()).toContain('Failed to load integrations.')
-  press('Dismiss')
-  expect(text()).not.toContain('Failed to load integrations.')
+  expect(text()).toContain('Add more apps')
+  isAway = false
+  fireEvent.click(screen.getAllByRole('button', { name: 'Retry' })[0]!)
+  await waitFor(() => expect(text()).not.toContain('Failed to load integrations.'))
   expect(screen.getByPlaceholderText(/Search \d+ apps/)).toBeTruthy()
 })
 

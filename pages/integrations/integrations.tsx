@@ -1,6 +1,6 @@
 /** What agents may reach: everything that is connected, and everything that can be. */
 import { Check, Puzzle, Server, X } from 'lucide-react'
-import { type ReactNode, useMemo, useState } from 'react'
+import { type ReactNode, useMemo } from 'react'
 import { Button } from '@/ui/button'
 import { cn } from '@/ui/cn'
 import { IconButton } from '@/ui/icon-button'
@@ -93,15 +93,9 @@ const Banner = ({ tone, onDismiss, children }: BannerProps) => (
   </div>
 )
 
-function Banners({ page: { connect, hasFailed, serviceOf, mcp, isDialogOpen } }: { page: IntegrationsPage }) {
-  const [dismissed, setDismissed] = useState(false)
-  const [wasFailed, setWasFailed] = useState(hasFailed)
-  if (wasFailed !== hasFailed) {
-    setWasFailed(hasFailed)
-    setDismissed(false)
-  }
+function Banners({ page }: { page: IntegrationsPage }) {
+  const { connect, serviceOf, mcp, read, isDialogOpen } = page
   const connected = connect.successKey === null ? undefined : serviceOf(connect.successKey)
-  const error = connect.error ?? (hasFailed && !dismissed && 'Failed to load integrations.')
   return (
     <>
       {connected && (
@@ -110,20 +104,19 @@ function Banners({ page: { connect, hasFailed, serviceOf, mcp, isDialogOpen } }:
           connected successfully.
         </Banner>
       )}
-      {error && !isDialogOpen && (
-        <Banner
-          tone="danger"
-          onDismiss={() => {
-            connect.setError(null)
-            setDismissed(true)
-          }}
-        >
-          {error}
+      {connect.error && !isDialogOpen && (
+        <Banner tone="danger" onDismiss={() => connect.setError(null)}>
+          {connect.error}
         </Banner>
       )}
       {mcp.error && !isDialogOpen && <FailureNote>{mcp.error}</FailureNote>}
-      {mcp.loadError && (
-        <FailureNote action={{ label: 'Retry', onClick: mcp.retry }}>
+      {read.status === 'error' && (
+        <FailureNote action={{ label: 'Retry', onClick: () => void read.refetch() }}>
+          Failed to load integrations.
+        </FailureNote>
+      )}
+      {mcp.query.isError && (
+        <FailureNote action={{ label: 'Retry', onClick: () => void mcp.query.refetch() }}>
           Could not load MCP connections.
         </FailureNote>
       )}
@@ -161,13 +154,19 @@ export function Integrations() {
         <Banners page={page} />
         {!isComplete && <ConnectedAppsSkeleton />}
         {isComplete && hasConnections && (
-          <ConnectedAppsStrip apps={apps} requestCount={requests.length} onViewAll={page.openList} />
+          <ConnectedAppsStrip
+            isKnown={page.connections.status === 'success'}
+            apps={apps}
+            requestCount={requests.length}
+            onViewAll={page.openList}
+          />
         )}
         <SlackInstallCard />
         <AppCatalogue
           items={items}
+          query={page.read}
           isLoading={isLoading}
-          isFirst={!isLoading && mcp.loaded && apps.length === 0}
+          isFirst={!isLoading && page.connections.status === 'success' && apps.length === 0}
           isBusy={mcp.busy}
           onAddCustom={mcp.canManage ? mcp.addConnection : undefined}
           onOpen={openItem}

@@ -2,6 +2,7 @@
 import { act, cleanup, fireEvent, screen } from '@testing-library/react'
 import { afterEach, expect, it, vi } from 'vitest'
 import { queryClient } from '@/core/query/query-cache'
+import { playRead } from '@/core/query/testing'
 import { playBackend, refuse, showPage } from '@/workspace/testing'
 import { ShareRecipientsPicker } from './share-recipients-picker'
 import { type ToolListItem, ToolPermissionList } from './tool-permission-list'
@@ -48,7 +49,9 @@ it('offers people and groups to share with, but nobody twice', async () => {
     { id: 's2', subject_type: 'org_group', subject_id: 'gone-0123456789', subject_name: ' ' },
   ] as const
   const onRevoke = vi.fn()
-  showPage(() => null, { screen: <ShareRecipientsPicker {...{ shares, onShare, onRevoke }} /> })
+  showPage(() => null, {
+    screen: <ShareRecipientsPicker query={playRead()} {...{ shares, onShare, onRevoke }} />,
+  })
   await screen.findByText('ann@x.example')
   expect(text()).toContain('gone-012Group')
   fireEvent.click(screen.getByRole('button', { name: 'Remove Ann' }))

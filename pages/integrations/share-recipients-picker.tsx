@@ -4,12 +4,14 @@ import { Check, Plus, UsersRound, X } from 'lucide-react'
 import { Popover } from 'radix-ui'
 import { useState } from 'react'
 import { useOrgDirectory } from '@/core/data/shared-lists'
+import type { ReadState } from '@/core/query/read-state'
 import type { OrgGroup, OrgUser, ShareRecord } from '@/core/records'
 import { MemberAvatar } from '@/ui/avatar'
 import { buttonClass } from '@/ui/button'
 import { cn } from '@/ui/cn'
-import { Command, CommandEmpty, CommandGroup, CommandInput, CommandItem, CommandList } from '@/ui/command'
+import { Command, CommandGroup, CommandInput, CommandItem, CommandList, LoadedEntries } from '@/ui/command'
 import { IconButton } from '@/ui/icon-button'
+import { LoadedList } from '@/ui/loaded-list'
 import { findOrgUser, orgUserDisplayName } from '@/ui/members'
 import { skipSecondPress } from '@/ui/second-press'
 import { Skeleton } from '@/ui/skeleton'
@@ -32,49 +34,56 @@ const GroupGlyph = ({ large = false }: { large?: boolean }) => (
 )
 
 interface ShareRecipientsPickerProps {
+  /** The read that gives the shares. */
+  query: ReadState
   shares: readonly Share[] | null | undefined
-  loading?: boolean
   onShare: (subjectType: SubjectType, subjectId: string) => void
   onRevoke: (shareId: string) => void
   emptyText?: string
+  /** In place of "Couldn't load people with access". */
+  failure?: string
 }
 
 export function ShareRecipientsPicker({
-  shares,
-  loading = false,
+  query,
+  shares: known,
   onShare,
   onRevoke,
   emptyText = 'Not shared with anyone yet.',
+  failure,
 }: ShareRecipientsPickerProps) {
-  const { users, groups } = useOrgDirectory()
+  const { users, groups, ...directory } = useOrgDirectory()
+  const shares = known ?? []
   const isShared = (type: SubjectType, id: string) =>
-    shares?.some(({ subject_type, subject_id }) => subject_type === type && subject_id === id) ?? false
-  const list = () => {
-    if (loading) {
-      return (
-        <div aria-busy className="flex flex-col gap-3 py-2">
-          {['w-40', 'w-28'].map((width) => (
-            <div key={width} className="flex items-center gap-3">
-              <Skeleton className="size-8 rounded-full" />
-              <Skeleton className={cn('h-3.5', width)} />
-            </div>
-          ))}
-        </div>
-      )
-    }
-    if (!shares || shares.length === 0) return <p className="py-2 text-muted-foreground">{emptyText}</p>
-    return (
-      <ul onClickCapture={skipSecondPress} className="divide-y divide-border">
-        {shares.map((share) => (
-          <ShareRow key={share.id} share={share} {...{ users, groups, onRevoke }} />
-        ))}
-      </ul>
-    )
-  }
+    shares.some(({ subject_type, subject_id }) => subject_type === type && subject_id === id)
   return (
     <div className="flex flex-col gap-2">
-      <AddRecipient {...{ users, groups, isShared, onShare }} />
-      {list()}
+      <AddRecipient {...{ users, groups, directory, isShared, onShare }} />
+      <LoadedList
+        inline
+        query={query}
+        name="people with access"
+        failure={failure}
+        items={shares}
+        loading={
+          <div aria-busy className="flex flex-col gap-3 py-2">
+            {['w-40', 'w-28'].map((width) => (
+              <div key={width} className="flex items-center gap-3">
+                <Skeleton className="size-8 rounded-full" />
+                <Skeleton className={cn('h-3.5', width)} />
+              </div>
+            ))}
+          </div>
+        }
+        empty={emptyText}
+        className="px-0 py-2 text-base text-muted-foreground"
+      >
+        <ul onClickCapture={skipSecondPress} className="divide-y divide-border">
+          {shares.map((share) => (
+            <ShareRow key={share.id} share={share} {...{ users, groups, onRevoke }} />
+          ))}
+        </ul>
+      </LoadedList>
     </div>
   )
 }
@@ -85,6 +94,8 @@ interface DirectoryProps {
 }
 
 interface AddRecipientProps extends DirectoryProps {
+  /** The read that gives both. */
+  directory: ReadState
   isShared: (type: SubjectType, id: string) => boolean
   onShare: ShareRecipientsPickerProps['onShare']
 }
@@ -101,7 +112,7 @@ const matching = (users: readonly OrgUser[], search: string): readonly OrgUser[]
         .map(({ user }) => user)
     : users
 
-function AddRecipient({ users, groups, isShared, onShare }: AddRecipientProps) {
+function AddRecipient({ users, groups, directory, isShared, onShare }: AddRecipientProps) {
   const [open, setOpen] = useState(false)
   const [search, setSearch] = useState('')
   const people = open ? matching(users, search) : []
@@ -142,34 +153,40 @@ function AddRecipient({ users, groups, isShared, onShare }: AddRecipientProps) {
           <Command label="People and groups" filter>
             <CommandInput value={search} onValueChange={setSearch} placeholder="Search people and groups" />
             <CommandList className="max-h-64">
-              <CommandEmpty>No one matches.</CommandEmpty>
-              {groups.length > 0 && (
-                <CommandGroup label="Groups">
-                  {groups.map(({ id, name }) => (
+              <LoadedEntries
+                query={directory}
+                name="people"
+                items={[...groups, ...users]}
+                empty="No one matches."
+              >
+                {groups.length > 0 && (
+                  <CommandGroup label="Groups">
+                    {groups.map(({ id, name }) => (
+                      <CommandItem
+                        key={id}
+                        icon={<GroupGlyph />}
+                        {...entry('org_group', id, `group ${name} ${id}`)}
+                      >
+                        {name}
+                      </CommandItem>
+                    ))}
+                  </CommandGroup>
+                )}
+                <CommandGroup label="People">
+                  {people.slice(0, drawn).map((user) => (
                     <CommandItem
-                      key={id}
-                      icon={<GroupGlyph />}
-                      {...entry('org_group', id, `group ${name} ${id}`)}
+                      key={user.id}
+                      icon={<MemberAvatar size="xs" member={user} />}
+                      {...entry('user', user.id, wordsOf(user))}
                     >
-                      {name}
+                      {orgUserDisplayName(user)}
+                      {user.name?.trim() && (
+                        <span className="block truncate text-sm text-muted-foreground">{user.email}</span>
+                      )}
                     </CommandItem>
                   ))}
                 </CommandGroup>
-              )}
-              <CommandGroup label="People">
-                {people.slice(0, drawn).map((user) => (
-                  <CommandItem
-                    key={user.id}
-                    icon={<MemberAvatar size="xs" member={user} />}
-                    {...entry('user', user.id, wordsOf(user))}
-                  >
-                    {orgUserDisplayName(user)}
-                    {user.name?.trim() && (
-                      <span className="block truncate text-sm text-muted-foreground">{user.email}</span>
-                    )}
-                  </CommandItem>
-                ))}
-              </CommandGroup>
+              </LoadedEntries>
             </CommandList>
           </Command>
         </Popover.Content>

@@ -13,6 +13,7 @@ import { usePermissions } from '@/core/permissions'
 import { outdate, tellOtherWindows } from '@/core/query/other-windows'
 import { queryClient } from '@/core/query/query-cache'
 import { queryKeys } from '@/core/query/query-keys'
+import { joinReads } from '@/core/query/read-state'
 import type { NangoCatalogEntry } from '@/core/records'
 import { groupByRelationship } from './connection-helpers'
 import type { McpCatalogEntry } from './mcp-catalog'
@@ -135,8 +136,11 @@ export function useIntegrationsPage() {
     idleServers,
     isLoading,
     /** The tool servers have been read too, or can't be. */
-    isComplete: !isLoading && (mcp.loaded || mcp.loadError),
-    hasFailed: catalogue.isError || mine.isError,
+    isComplete: !isLoading && mcp.query.status !== 'pending',
+    /** How far the service's catalogue and the user's connections to it are read. */
+    read: joinReads(catalogue, mine),
+    /** The same of everything that is connected. */
+    connections: joinReads(mine, mcp.query),
     serviceOf: (provider: string) => services.find(({ unique_key }) => unique_key === provider),
     requestCountOf: (connectionId: string) =>
       requests.filter((request) => request.integration_connection_id === connectionId).length,

@@ -6,12 +6,11 @@ import { lookUp } from '@/core/look-up'
 import { queryKeys } from '@/core/query/query-keys'
 import { formatDateTime } from '@/core/time-text'
 import { Badge } from '@/ui/badge'
+import { LoadedList } from '@/ui/loaded-list'
 import { PageHeader } from '@/ui/page-header'
 import { pageContentClass, pagePaddingClass } from '@/ui/page-layout'
 import { SearchInput } from '@/ui/search-input'
 import { SettingsCard, settingsTableClass } from '@/ui/settings-rows'
-import { Skeleton } from '@/ui/skeleton'
-import { FailureNote } from '@/ui/states'
 
 const NO_CONNECTORS: readonly MemoryConnector[] = []
 
@@ -24,10 +23,10 @@ const STATUS_TONES: Readonly<Record<string, ComponentProps<typeof Badge>['tone']
 /** The sources that the workspace's shared memory reads. */
 export function CompanyMemory() {
   const [search, setSearch] = useState('')
-  const { connectors, isLoading, error } = useMemoryConnectors()
-  const query = search.trim().toLowerCase()
+  const { data: connectors = NO_CONNECTORS, ...query } = useMemoryConnectors()
+  const wanted = search.trim().toLowerCase()
   const found = connectors.filter(({ name, connector_type }) =>
-    `${name ?? ''}\n${connector_type ?? ''}`.toLowerCase().includes(query),
+    `${name ?? ''}\n${connector_type ?? ''}`.toLowerCase().includes(wanted),
   )
   return (
     <div className={pagePaddingClass}>
@@ -44,15 +43,17 @@ export function CompanyMemory() {
             />
           }
         />
-        {isLoading && (
-          <div aria-busy className="flex flex-col gap-3">
-            {['a', 'b', 'c'].map((bar) => (
-              <Skeleton key={bar} className="h-10" />
-            ))}
-          </div>
-        )}
-        {error && <FailureNote>{error}</FailureNote>}
-        {!isLoading && (
+        <LoadedList
+          query={query}
+          name="connectors"
+          failure="Failed to load connectors"
+          items={found}
+          empty={
+            <SettingsCard className="px-4 py-8 text-center text-muted-foreground">
+              {search ? 'No connectors found matching your search.' : 'No connectors configured yet.'}
+            </SettingsCard>
+          }
+        >
           <SettingsCard className="overflow-x-auto">
             <table className={settingsTableClass}>
               <thead>
@@ -67,17 +68,10 @@ export function CompanyMemory() {
                 {found.map((connector) => (
                   <ConnectorRow key={connector.id} connector={connector} />
                 ))}
-                {found.length === 0 && (
-                  <tr>
-                    <td colSpan={4} className="py-8 text-center text-muted-foreground">
-                      {search ? 'No connectors found matching your search.' : 'No connectors configured yet.'}
-                    </td>
-                  </tr>
-                )}
               </tbody>
             </table>
           </SettingsCard>
-        )}
+        </LoadedList>
       </div>
     </div>
   )
@@ -104,12 +98,8 @@ const ConnectorRow = ({
 )
 
 /** Read anew on each visit. */
-function useMemoryConnectors() {
-  const {
-    data: connectors = NO_CONNECTORS,
-    isPending,
-    error,
-  } = useWorkspaceQuery({
+const useMemoryConnectors = () =>
+  useWorkspaceQuery({
     queryKey: queryKeys.memory.connectors,
     queryFn: async () => {
       try {
@@ -121,5 +111,3 @@ function useMemoryConnectors() {
     },
     retry: false,
   })
-  return { connectors, isLoading: isPending && !error, error: error && 'Failed to load connectors' }
-}

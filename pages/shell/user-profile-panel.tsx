@@ -16,6 +16,7 @@ import { MemberAvatar } from '@/ui/avatar'
 import { Button } from '@/ui/button'
 import { cn } from '@/ui/cn'
 import { IconButton } from '@/ui/icon-button'
+import { LoadedList } from '@/ui/loaded-list'
 import { ListRow } from '@/ui/list-row'
 import { findOrgUser, orgUserDisplayName } from '@/ui/members'
 import { Spinner } from '@/ui/spinner'
@@ -64,7 +65,7 @@ export function UserProfilePanel() {
 
 function Profile({ userId }: { userId: string }) {
   const { dbUser } = useAuth()
-  const { users } = useOrgUsers()
+  const { users, ...query } = useOrgUsers()
   const member = findOrgUser(users, userId)
   const name = orgUserDisplayName(member, userId)
   const isSelf = dbUser?.id === (member?.id ?? userId)
@@ -94,20 +95,29 @@ function Profile({ userId }: { userId: string }) {
         {member && !member.deactivated && !isSelf && <Actions userId={userId} />}
       </div>
       <Section title="Contact information">
-        {member?.email ? (
-          <a
-            href={`mailto:${member.email}`}
-            className="flex items-center gap-3 rounded-md px-2 py-1.5 hover:bg-hover"
-          >
-            <Mail className="text-muted-foreground" />
-            <span className="min-w-0">
-              <span className="block text-xs text-muted-foreground">Email Address</span>
-              <span className="block truncate text-primary">{member.email}</span>
-            </span>
-          </a>
-        ) : (
-          <Nothing>{member ? 'No email available' : 'User not found in this workspace'}</Nothing>
-        )}
+        <LoadedList
+          inline
+          query={query}
+          name="people"
+          items={member ? [member] : []}
+          empty="User not found in this workspace"
+          className={nothingClass}
+        >
+          {member?.email ? (
+            <a
+              href={`mailto:${member.email}`}
+              className="flex items-center gap-3 rounded-md px-2 py-1.5 hover:bg-hover"
+            >
+              <Mail className="text-muted-foreground" />
+              <span className="min-w-0">
+                <span className="block text-xs text-muted-foreground">Email Address</span>
+                <span className="block truncate text-primary">{member.email}</span>
+              </span>
+            </a>
+          ) : (
+            <p className={nothingClass}>No email available</p>
+          )}
+        </LoadedList>
       </Section>
       <Section title="Recent DMs">
         <RecentDms userId={member?.id ?? userId} name={name} users={users} />
@@ -130,9 +140,7 @@ const Section = ({ title, children }: { title: string; children: ReactNode }) =>
   </section>
 )
 
-const Nothing = ({ children }: { children: ReactNode }) => (
-  <p className="px-2 text-muted-foreground">{children}</p>
-)
+const nothingClass = 'px-2 py-0 text-base text-muted-foreground'
 
 function Actions({ userId }: { userId: string }) {
   const navigate = useNavigate()
@@ -203,31 +211,34 @@ function RecentDms({ userId, name, users }: RecentDmsProps) {
   const navigate = useNavigate()
   const { close } = useProfilePopover()
   const currentUserKey = userKeyOf(useAuth().dbUser)
-  const { dms, isLoading } = useDMs({ poll: false })
+  const { dms, ...query } = useDMs({ poll: false })
   const onlineIds = useOnlineUserIds()
   const recent = recentDmsWith(userId, dms)
 
-  if (isLoading)
-    return (
-      <p className="flex items-center gap-2 px-2 text-muted-foreground">
-        <Spinner />
-        Loading…
-      </p>
-    )
-  if (recent.length === 0) return <Nothing>No recent conversations</Nothing>
-  return recent.map((dm) => {
-    const { shown } = dmPeople(dm, currentUserKey, users)
-    return (
-      <ListRow
-        key={dm.id}
-        icon={<MemberAvatar size="xs" {...shown} online={onlineIds.has(shown.member?.id ?? '')} />}
-        onClick={() => {
-          close()
-          void navigate(`/dms/${dm.id}`)
-        }}
-      >
-        {dm.display_name || name}
-      </ListRow>
-    )
-  })
+  return (
+    <LoadedList
+      inline
+      query={query}
+      name="conversations"
+      items={recent}
+      empty="No recent conversations"
+      className={nothingClass}
+    >
+      {recent.map((dm) => {
+        const { shown } = dmPeople(dm, currentUserKey, users)
+        return (
+          <ListRow
+            key={dm.id}
+            icon={<MemberAvatar size="xs" {...shown} online={onlineIds.has(shown.member?.id ?? '')} />}
+            onClick={() => {
+              close()
+              void navigate(`/dms/${dm.id}`)
+            }}
+          >
+            {dm.display_name || name}
+          </ListRow>
+        )
+      })}
+    </LoadedList>
+  )
 }

@@ -133,7 +133,7 @@ export function ConnectorSuggestCard({ policy, suggestion }: ConnectorSuggestCar
     canAddMcp: mcp.canManage,
     canEditMcp: mcp.canEdit,
   }
-  const isLoaded = data.loaded && (mcp.loaded || mcp.loadError)
+  const isLoaded = data.loaded && mcp.query.status !== 'pending'
   const rows = isLoaded ? resolveConnectorRequirements(connectorIds, context) : NONE
 
   const respond = (word: string) => void run('answer', () => answer(word))

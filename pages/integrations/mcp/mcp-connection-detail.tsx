@@ -1,5 +1,5 @@
 /** One tool server, configured or only on offer: its tools, its skills, and who may change what. */
-import { CircleAlert, Plug, Server, Wrench } from 'lucide-react'
+import { Plug, Server, Wrench } from 'lucide-react'
 import { type ReactNode, useState } from 'react'
 import { useMcpServerTools } from '@/core/data/mcp'
 import type { McpServerTools } from '@/core/endpoints/mcp-servers'
@@ -7,6 +7,7 @@ import type { McpServerConfig } from '@/core/records'
 import { Button } from '@/ui/button'
 import { Switch } from '@/ui/choice'
 import { SettingsCard } from '@/ui/settings-rows'
+import { LoadedList } from '@/ui/loaded-list'
 import { FailureNote } from '@/ui/states'
 import { Tab, TabList, TabPanel, Tabs } from '@/ui/tabs'
 import {
@@ -102,20 +103,6 @@ export function McpConnectionDetail({ mcp, target, onBack, onRemoved }: McpConne
         </AppDetailEmptyState>
       )
     }
-    if (read.isLoading) return <ToolListSkeleton />
-    if (read.isError) {
-      return (
-        <AppDetailEmptyState icon={<CircleAlert />} title="Couldn't load tools">
-          <button
-            type="button"
-            className="text-foreground underline underline-offset-2"
-            onClick={() => void read.refetch()}
-          >
-            Try again
-          </button>
-        </AppDetailEmptyState>
-      )
-    }
     if (read.data?.unavailable) {
       return (
         <AppDetailEmptyState icon={<Wrench />} title="Tools not available yet">
@@ -123,12 +110,18 @@ export function McpConnectionDetail({ mcp, target, onBack, onRemoved }: McpConne
         </AppDetailEmptyState>
       )
     }
-    if (!read.data?.tools?.length) return <AppDetailEmptyState icon={<Wrench />} title="No tools" />
+    const known = read.data?.tools ?? []
     return (
-      <>
+      <LoadedList
+        query={read}
+        name="tools"
+        items={known}
+        loading={<ToolListSkeleton />}
+        empty={<AppDetailEmptyState icon={<Wrench />} title="No tools" />}
+      >
         <p className="mb-3 text-muted-foreground">Agents can use these tools without asking for approval.</p>
-        <ToolPermissionList tools={read.data.tools.map(mcpToolListItem)} />
-      </>
+        <ToolPermissionList tools={known.map(mcpToolListItem)} />
+      </LoadedList>
     )
   }
   const skills: ReactNode = read.data?.skills?.length ? (

@@ -5,7 +5,7 @@ import { ShareRecipientsPicker } from '../share-recipients-picker'
 import { FailureLine } from '@/ui/states'
 
 export function McpShareSettings({ serverId }: { serverId: string }) {
-  const { data, isLoading, share, revoke } = useMcpOAuthShares(serverId)
+  const { data, share, revoke, ...query } = useMcpOAuthShares(serverId)
   const { failure, mutate } = useCachedMutation({
     mutationFn: (change: () => Promise<void>) => change(),
     unexplained: 'Could not update sharing.',
@@ -13,8 +13,8 @@ export function McpShareSettings({ serverId }: { serverId: string }) {
   return (
     <>
       <ShareRecipientsPicker
+        query={query}
         shares={data}
-        loading={isLoading}
         onShare={(type, id) => mutate(() => share(type, id))}
         onRevoke={(id) => mutate(() => revoke(id))}
       />

@@ -137,8 +137,7 @@ export function useMcpConnections(place: string) {
   return {
     list,
     loaded: servers.data !== undefined,
-    loadError: servers.isError,
-    retry: () => void servers.refetch(),
+    query: servers,
     canManage,
     canEdit,
     busy,

@@ -51,7 +51,8 @@ export function useProjectAppearance({ id, meta }: Project) {
 interface ProjectGeneralSectionProps {
   project: Project
   appearance: ReturnType<typeof useProjectAppearance>
-  accessCount: number
+  /** None while it isn't known. */
+  accessCount: number | undefined
   onRename: Rename
   isRenaming: boolean
   onRenamingChange: (isRenaming: boolean) => void
@@ -125,8 +126,9 @@ export function ProjectGeneralSection({
   )
 }
 
-const accessText = (isPersonal: boolean, count: number): string => {
+const accessText = (isPersonal: boolean, count: number | undefined): string => {
   if (isPersonal) return 'Personal project. Only you can see it.'
+  if (count === undefined) return 'Members can see every thread.'
   if (count === 0) return 'No members yet.'
   return `${count} ${count === 1 ? 'member' : 'members'} can see every thread.`
 }

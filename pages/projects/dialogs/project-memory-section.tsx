@@ -30,7 +30,10 @@ export function ProjectMemorySection({ projectId, onNavigateAway }: ProjectMemor
         This project's agents also search the memory of other projects in its memory systems.
       </SectionHeader>
       <div>
-        <IntegrationSectionHeading title="Memory system" count={own.length} />
+        <IntegrationSectionHeading
+          title="Memory system"
+          count={query.status === 'success' ? own.length : undefined}
+        />
         <p className="mb-3 text-muted-foreground">
           Agents in the other projects can search this project's memory too, whoever is asking. New memory
           from this project is still saved only here.

@@ -1,6 +1,7 @@
 import { Network, Plug, Settings, Users } from 'lucide-react'
 import { type ReactNode, useState } from 'react'
 import { useOrgDirectory } from '@/core/data/shared-lists'
+import { joinReads } from '@/core/query/read-state'
 import type { Project } from '@/core/records'
 import { IntegrationSectionHeading } from '@/integrations/integration-logo'
 import { ShareRecipientsPicker } from '@/integrations/share-recipients-picker'
@@ -44,10 +45,11 @@ export function ProjectSettingsDialog({
 }: ProjectSettingsDialogProps) {
   const [isRenaming, setIsRenaming] = useState(false)
   const appearance = useProjectAppearance(project)
-  const { users } = useOrgDirectory()
+  const { users, usersQuery } = useOrgDirectory()
   const members = useProjectMembers(project.id)
   const throughGroups = members.groupIds.flatMap((id) => orgUsersInGroup(users, id).map((user) => user.id))
-  const accessCount = new Set([...members.userIds, ...throughGroups]).size
+  const isCounted = joinReads(members.query, usersQuery).status === 'success'
+  const accessCount = isCounted ? new Set([...members.userIds, ...throughGroups]).size : undefined
   const { Icon, hueClass } = projectVisual({ ...project, meta: appearance.meta })
   const sections = SECTIONS.filter(({ isShared }) => !isShared || !project.is_personal)
   const shown = sections.some(({ id }) => id === section) ? section : 'general'
@@ -82,7 +84,7 @@ export function ProjectSettingsDialog({
             key={id}
             icon={<SectionIcon />}
             selected={id === shown}
-            trailing={id === 'members' && accessCount > 0 && <span>{accessCount}</span>}
+            trailing={id === 'members' && Boolean(accessCount) && <span>{accessCount}</span>}
             onClick={() => onSectionChange(id)}
           >
             {label}
@@ -116,7 +118,7 @@ export function ProjectSettingsDialog({
 
 function MembersSection({ members }: { members: ReturnType<typeof useProjectMembers> }) {
   const directory = useOrgDirectory()
-  const { userIds, groupIds, isLoading, error, setMembers } = members
+  const { userIds, groupIds, query, error, setMembers } = members
   const groups = groupIds.map((id) => ({
     id: `org_group:${id}`,
     subject_type: 'org_group' as const,
@@ -142,10 +144,14 @@ function MembersSection({ members }: { members: ReturnType<typeof useProjectMemb
       </SectionHeader>
       {error && <FailureNote>{error}</FailureNote>}
       <div>
-        <IntegrationSectionHeading title="Who has access" count={entries.length} />
+        <IntegrationSectionHeading
+          title="Who has access"
+          count={query.status === 'success' ? entries.length : undefined}
+        />
         <ShareRecipientsPicker
           shares={entries}
-          loading={isLoading}
+          query={query}
+          failure="Failed to load project members"
           emptyText="No members yet. Only you can see this project."
           onShare={(type, id) =>
             type === 'user' ? setMembers([...userIds, id], groupIds) : setMembers(userIds, [...groupIds, id])

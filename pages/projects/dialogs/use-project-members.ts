@@ -2,7 +2,6 @@ import { useEffect } from 'react'
 import { trackEvent } from '@/core/analytics'
 import { useWorkspaceQuery } from '@/core/data/workspace-query'
 import { type ProjectMembers, projectsApi } from '@/core/endpoints/projects'
-import { messageOf } from '@/core/message-of'
 import { outdate } from '@/core/query/other-windows'
 import { queryClient } from '@/core/query/query-cache'
 import { queryKeys } from '@/core/query/query-keys'
@@ -16,15 +15,11 @@ type Change = (latest: ProjectMembers) => ProjectMembers
 
 /** Who is in a project. A change shows at once and is taken back when the backend refuses it. */
 export function useProjectMembers(projectId: string) {
-  const {
-    queryKey,
-    data,
-    error: loadError,
-    refetch,
-  } = useWorkspaceQuery({
+  const { queryKey, data, ...query } = useWorkspaceQuery({
     queryKey: (companyId) => queryKeys.projects.members(companyId, projectId),
     queryFn: () => projectsApi.getMembers(projectId),
   })
+  const { refetch } = query
   useEffect(() => void refetch(), [refetch])
 
   const { draft, failure, edit } = useEditSaver<Change>(`project-members:${projectId}`, {
@@ -53,8 +48,8 @@ export function useProjectMembers(projectId: string) {
   return {
     userIds,
     groupIds,
-    isLoading: !data && !loadError,
-    error: failure ?? (loadError && messageOf(loadError, 'Failed to load project members')),
+    query,
+    error: failure,
     setMembers: (users: readonly string[], groups: readonly string[]) =>
       edit((latest) => {
         const before = draft?.(latest) ?? latest

@@ -13,6 +13,7 @@ import { useStillHere } from '@/core/use-still-here'
 import { Button } from '@/ui/button'
 import { cn } from '@/ui/cn'
 import { ConfirmDialog } from '@/ui/confirm-dialog'
+import { LoadedList } from '@/ui/loaded-list'
 import { IconButton } from '@/ui/icon-button'
 import { Spinner } from '@/ui/spinner'
 import { FailureNote } from '@/ui/states'
@@ -44,11 +45,12 @@ interface PullRequestPanelProps {
 
 /** The pull request of an agent's git session. */
 export function PullRequestPanel({ projectId, sessionId, onClose }: PullRequestPanelProps) {
-  const { data, error, isFetching, refetch } = useWorkspaceQuery({
+  const query = useWorkspaceQuery({
     queryKey: (company) => [...queryKeys.projects.detail(company, projectId), 'pull-request', sessionId],
     queryFn: () => loadSessionPullRequest(projectId, sessionId),
     retry: 0,
   })
+  const { data, error, isFetching, refetch } = query
   const isRefreshing = isFetching && data !== undefined
   const { title, state, head, base, url, isMerged, description } = describePullRequest(data ?? {})
   const number = data?.pullRequest?.number
@@ -92,7 +94,7 @@ export function PullRequestPanel({ projectId, sessionId, onClose }: PullRequestP
     )
   const discard = () =>
     run('discard', () => projectsApi.discardSession(projectId, sessionId), 'Failed to discard session')
-  const shownError = actionError ?? (error && messageOf(error, 'Failed to load pull request'))
+  const shownError = actionError ?? (data && error && messageOf(error, 'Failed to load pull request'))
 
   return (
     <section aria-label="Pull request viewer" className="flex min-h-0 flex-1 flex-col">
@@ -130,11 +132,17 @@ export function PullRequestPanel({ projectId, sessionId, onClose }: PullRequestP
         </IconButton>
       </header>
       {shownError && <FailureNote className="mx-3 mt-3">{shownError}</FailureNote>}
-      {!data && isFetching ? (
-        <PreviewStatus loading="Loading pull request…" />
-      ) : (
+      <LoadedList
+        query={query}
+        name="the pull request"
+        failure="Failed to load pull request"
+        items={data ? [data] : []}
+        loading={<PreviewStatus loading="Loading pull request…" />}
+        empty={null}
+        className="flex-1 border-0"
+      >
         <Contents description={description} {...data} />
-      )}
+      </LoadedList>
       <footer className="flex flex-wrap justify-end gap-2 border-t px-4 py-2">
         {isMerged && (
           <Button busy={action === 'sync'} disabled={action === 'discard'} onClick={() => void sync()}>

@@ -48,7 +48,7 @@ test('threads that could not be read are not said to be missing', async () => {
   vi.spyOn(console, 'error').mockReturnValue()
   showPage(() => useThreadLoads('P'), { projects: [{ id: 'P' }], screen: panel() })
   expect(screen.getByText('Loading threads…')).toBeTruthy()
-  expect((await screen.findByRole('alert')).textContent).toContain("Couldn't load the threads")
+  expect((await screen.findByRole('alert')).textContent).toContain("Couldn't load threads")
   expect(screen.queryByText('No threads yet')).toBeNull()
 })
 

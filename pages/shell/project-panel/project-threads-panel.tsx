@@ -3,16 +3,17 @@ import { Fragment, type ReactNode, useState } from 'react'
 import { useLocation } from 'react-router'
 import { buildVisibleThreadList } from './visible-threads'
 import { projectIdFromPath } from '@/core/paths'
+import type { ReadState } from '@/core/query/read-state'
 import type { AgentThread, Project } from '@/core/records'
 import { isNewThreadId } from '@/core/threads'
 import { readSessionReuseRequest } from '@/projects/new-thread'
 import { groupThreads } from '@/projects/project-activity'
 import { isProjectReady, isProvisioningPending } from '@/core/project-readiness'
 import { Button } from '@/ui/button'
+import { LoadedList } from '@/ui/loaded-list'
 import { MovingRows } from '@/ui/moving-rows'
 import { RowList } from '@/ui/row-list'
 import { ShowMoreToggle, SidebarNote } from '@/ui/sidebar-list'
-import { FailureState } from '@/ui/states'
 import { Tooltip } from '@/ui/tooltip'
 import { loadAgain } from '@/workspace/lists/load-target'
 import { usePinnedThreadIds } from '@/workspace/lists/pinned-threads'
@@ -63,24 +64,39 @@ export function ProjectThreadsPanel({ project }: { project: Project }) {
     />
   )
 
-  const list = () => {
-    // Until the worktrees are known, all threads would stand there as if theirs had gone.
-    const isLoading = listed ? isGitProject && isReadingSessions : isLoadingThreads
-    if (isLoading) return <SidebarNote>Loading threads…</SidebarNote>
-    if (!listed) return <FailureState title="Couldn't load the threads" onRetry={loadAgain} />
-    if (isGitProject && !areSessionsUnknown && (threads.length > 0 || sessions.length > 0))
-      return (
-        <WorktreeList projectId={projectId} threads={threads} sessions={sessions} reuse={reuse} row={row} />
-      )
-    if (threads.length === 0) return <SidebarNote>No threads yet</SidebarNote>
-    return <PagedThreads threads={threads} row={row} />
+  // Until the worktrees are known, all threads would stand there as if theirs had gone.
+  const isLoading = listed ? isGitProject && isReadingSessions : isLoadingThreads
+  const query: ReadState = {
+    status: isLoading ? 'pending' : listed ? 'success' : 'error',
+    error: null,
+    isFetching: false,
+    refetch: async () => loadAgain(),
   }
+  const worktrees = isGitProject && !areSessionsUnknown ? sessions : undefined
   return (
     <div className="flex min-h-0 flex-1 flex-col">
       <div className="flex min-h-0 flex-1 flex-col scroll-list py-2 pl-2">
         <NewThreadButton project={project} />
         {isDrafting && !reuse && <DraftAgentRow projectId={projectId} reuse={null} />}
-        {list()}
+        <LoadedList
+          inline
+          query={query}
+          name="threads"
+          items={isLoading ? [] : [...threads, ...(worktrees ?? [])]}
+          empty="No threads yet"
+        >
+          {worktrees ? (
+            <WorktreeList
+              projectId={projectId}
+              threads={threads}
+              sessions={worktrees}
+              reuse={reuse}
+              row={row}
+            />
+          ) : (
+            <PagedThreads threads={threads} row={row} />
+          )}
+        </LoadedList>
       </div>
       <ArchivedThreads projectId={projectId} />
     </div>

@@ -12,6 +12,7 @@ import { formatToolName } from '@/integrations/connection-helpers'
 import { IntegrationLogo, IntegrationSectionHeading } from '@/integrations/integration-logo'
 import { type ToolChoices, type ToolListItem, ToolPermissionList } from '@/integrations/tool-permission-list'
 import { cn } from '@/ui/cn'
+import { LoadedList } from '@/ui/loaded-list'
 import { IconButton } from '@/ui/icon-button'
 import type { ProjectToolApp } from './project-tool-apps'
 import { ToolSwitch } from './tool-switch'
@@ -35,7 +36,7 @@ export function AppToolsDetail({ app, tools, hasFullAccess, onBack }: AppToolsDe
   const { kind, name, provider, logo, enabled, connectionId, summary } = app
   const isMcp = kind === 'mcp'
   const server = useMcpServerTools(enabled ? app.serverId : null)
-  const count = isMcp ? (server.data?.tools.length ?? 0) : app.tools.length
+  const count = isMcp ? server.data?.tools.length : app.tools.length
   const skills = server.data?.skills ?? []
   return (
     <div className="flex flex-col gap-4 p-3">
@@ -141,25 +142,31 @@ function IntegrationTools({ tools, project }: { tools: readonly ProjectTool[]; p
 }
 
 function McpToolsView({ server }: { server: ReturnType<typeof useMcpServerTools> }) {
-  const { data, isLoading } = server
-  if (isLoading) return <ToolListSkeleton />
-  if (!data) return <AppDetailEmptyState icon={<Server />} title="Couldn't load this app's tools" />
-  if (data.unavailable)
+  const { data } = server
+  const tools = data?.tools ?? []
+  if (data?.unavailable)
     return (
       <AppDetailEmptyState icon={<Server />} title="Tools not listed yet">
         {data.unavailable}
       </AppDetailEmptyState>
     )
-  if (data.tools.length === 0) return <AppDetailEmptyState icon={<Server />} title="No tools yet" />
   return (
-    <ToolPermissionList
-      tools={data.tools.map(({ name, title, description, read_only }) => ({
-        id: name,
-        name: title || formatToolName(name),
-        description,
-        access: typeof read_only === 'boolean' ? (read_only ? 'read' : 'write') : undefined,
-        value: false,
-      }))}
-    />
+    <LoadedList
+      query={server}
+      name="this app's tools"
+      items={tools}
+      loading={<ToolListSkeleton />}
+      empty={<AppDetailEmptyState icon={<Server />} title="No tools yet" />}
+    >
+      <ToolPermissionList
+        tools={tools.map(({ name, title, description, read_only }) => ({
+          id: name,
+          name: title || formatToolName(name),
+          description,
+          access: typeof read_only === 'boolean' ? (read_only ? 'read' : 'write') : undefined,
+          value: false,
+        }))}
+      />
+    </LoadedList>
   )
 }

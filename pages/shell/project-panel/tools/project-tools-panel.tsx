@@ -3,14 +3,13 @@ import { useEffect, useRef, useState } from 'react'
 import { normalizeApprovalMode } from '@/chat/composer/approval-mode'
 import { isExplicitlyEnabled } from './project-tools'
 import { COMPUTER_USE_TOOL_ID, type ProjectToolsProfile } from '@/core/endpoints/project-tools'
-import { messageOf } from '@/core/message-of'
 import { AppDetailEmptyState, AppListRow } from '@/integrations/app-detail'
 import { IntegrationSectionHeading } from '@/integrations/integration-logo'
 import { useIntegrationLogos } from '@/integrations/use-integration-logos'
 import { cn } from '@/ui/cn'
+import { LoadedList } from '@/ui/loaded-list'
 import { SearchInput } from '@/ui/search-input'
 import { Skeleton } from '@/ui/skeleton'
-import { FailureState } from '@/ui/states'
 import { Tab, TabList, Tabs } from '@/ui/tabs'
 import { AppToolsDetail } from './app-tools-detail'
 import { ComputerUseRow } from './computer-use-row'
@@ -126,24 +125,16 @@ function ToolList({ tools, profile, services, hasFullAccess, onOpen }: ToolListP
       <Tabs value={filter} onValueChange={setFilter}>
         <TabList label="Filter by status">
           <Tab value="all">
-            All <Count of={all} />
+            All <Count of={tools.profile && all} />
           </Tab>
           <Tab value="on">
-            On <Count of={on} />
+            On <Count of={tools.profile && on} />
           </Tab>
           <Tab value="off">
-            Off <Count of={all - on} />
+            Off <Count of={tools.profile && all - on} />
           </Tab>
         </TabList>
       </Tabs>
-      {tools.isLoading && <AppListSkeleton />}
-      {tools.loadError && (
-        <FailureState
-          title="Couldn't load the apps"
-          description={messageOf(tools.loadError, 'Try again in a moment.')}
-          onRetry={() => void tools.reload()}
-        />
-      )}
       {tools.profile && showsComputerUse && (
         <section>
           <IntegrationSectionHeading title="Capabilities" />
@@ -157,7 +148,19 @@ function ToolList({ tools, profile, services, hasFullAccess, onOpen }: ToolListP
           </div>
         </section>
       )}
-      {apps.length > 0 && (
+      <LoadedList
+        query={tools.query}
+        name="apps"
+        items={apps}
+        loading={<AppListSkeleton />}
+        empty={
+          isEmpty && (
+            <AppDetailEmptyState icon={<Wrench />} title={emptyTitle(hasNoApps, query)}>
+              {hasNoApps && 'Connect one on the Integrations page, or accept a share.'}
+            </AppDetailEmptyState>
+          )
+        }
+      >
         <section>
           <IntegrationSectionHeading title="Apps" count={apps.length} />
           <div className="-mx-2">
@@ -166,12 +169,7 @@ function ToolList({ tools, profile, services, hasFullAccess, onOpen }: ToolListP
             ))}
           </div>
         </section>
-      )}
-      {tools.profile && isEmpty && (
-        <AppDetailEmptyState icon={<Wrench />} title={emptyTitle(hasNoApps, query)}>
-          {hasNoApps && 'Connect one on the Integrations page, or accept a share.'}
-        </AppDetailEmptyState>
-      )}
+      </LoadedList>
     </div>
   )
 }
@@ -181,7 +179,7 @@ function emptyTitle(hasNoApps: boolean, query: string): string {
   return query ? 'Nothing matches your search' : 'Nothing matches this filter'
 }
 
-const Count = ({ of: count }: { of: number }) => (
+const Count = ({ of: count }: { of: number | undefined }) => (
   <span className="text-xs font-normal text-muted-foreground tabular-nums">{count}</span>
 )
 

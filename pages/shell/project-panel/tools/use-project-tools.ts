@@ -104,9 +104,7 @@ export function useProjectTools(projectId: string) {
 
   return {
     profile,
-    isLoading: query.isLoading,
-    loadError: profile ? null : query.error,
-    reload: refetch,
+    query,
     error,
     setError,
     setEnabled: (id: string, enabled: boolean) => enabling.mutate({ id, enabled }),
