@@ -2,7 +2,7 @@ import { readFileSync } from 'node:fs'
 import tailwindcss from '@tailwindcss/vite'
 import react from '@vitejs/plugin-react'
 import { defineConfig, loadEnv, type Plugin, type PreviewServer, type ViteDevServer } from 'vite'
-import { SEALED_FRAME_HEADERS, SEALED_FRAME_PATHS } from './host/sealed-frames.ts'
+import { SEALED_FRAME_HEADERS, SEALED_FRAME_PATH } from './host/sealed-frame.ts'
 import { canvasScripts } from './scripts/canvas-scripts.ts'
 import { bundledInWorkers, licences } from './scripts/licences.ts'
 
@@ -15,15 +15,14 @@ const pageDocument = (webOrigin: string): Plugin => ({
   transformIndexHtml: (html) => html.replaceAll('%WEB_ORIGIN%', webOrigin),
 })
 
-const sealedFrames = (): Plugin => {
+const sealedFrame = (): Plugin => {
   const sendHeaders = ({ middlewares }: ViteDevServer | PreviewServer) => {
-    for (const path of SEALED_FRAME_PATHS)
-      middlewares.use(path, (_request, response, next) => {
-        for (const [name, value] of Object.entries(SEALED_FRAME_HEADERS)) response.setHeader(name, value)
-        next()
-      })
+    middlewares.use(SEALED_FRAME_PATH, (_request, response, next) => {
+      for (const [name, value] of Object.entries(SEALED_FRAME_HEADERS)) response.setHeader(name, value)
+      next()
+    })
   }
-  return { name: 'sealed-frames', configureServer: sendHeaders, configurePreviewServer: sendHeaders }
+  return { name: 'sealed-frame', configureServer: sendHeaders, configurePreviewServer: sendHeaders }
 }
 
 /**
@@ -122,7 +121,7 @@ export default defineConfig(({ mode }) => {
         deployment.VITE_ORVEL_FILE_ORIGINS,
         deployment.VITE_ORVEL_OIDC_AUTHORITY && new URL(deployment.VITE_ORVEL_OIDC_AUTHORITY).origin,
       ]),
-      sealedFrames(),
+      sealedFrame(),
       iconsByName(),
       canvasScripts(),
       licences(),

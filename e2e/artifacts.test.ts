@@ -1,34 +1,17 @@
 /** What an agent hands over beside the conversation, in the built pages. */
-import { addConversation, addMessage } from '@practice/workspace/talks/conversations'
 import { talkTo } from '@practice/workspace/testing'
 import { expect, onTestFinished, test } from 'vitest'
+import { openAgentThread } from './kit/agent-thread'
 import { sharedWebApp } from './kit/shared-web-app'
 import { startSite } from './kit/site'
 
 const app = await sharedWebApp()
 
-/** A new thread in a project without a repository, where an agent has given the answer. */
-async function openThread(answer: string) {
-  const { world } = app.practice
-  const project = [...world.projects.values()].find(({ name }) => name === 'Weekly numbers')!
-  const thread = addConversation(world, {
-    kind: 'agent',
-    title: 'Opening hours',
-    company_id: project.company_id,
-    project_id: project.id,
-    created_by: project.created_by,
-  })
-  addMessage(world, thread, { role: 'assistant', content: answer })
-  const page = await app.enter()
-  await page.goto(`/p/${project.id}/${thread.id}`)
-  await page.getByText('Ready.').waitFor()
-  return { page, projectId: project.id, panel: page.getByRole('complementary', { name: 'Artifacts' }) }
-}
-
 test('a page of an agent runs apart from the application, and calls nobody unasked', async () => {
   const site = await startSite()
   onTestFinished(() => site.close())
-  const { page, panel } = await openThread(
+  const { page, panel } = await openAgentThread(
+    app,
     `Ready.\n\n<<artifact:p title="Numbers" type="text/html">>
 <p id="out"></p><a href="${site.url}/clicked">More</a><script>
 try { out.textContent = "read " + localStorage.length } catch { out.textContent = "kept out" }
@@ -47,7 +30,8 @@ new Image().src = "${site.url}/read"</script>\n<</artifact>>`,
 test('a drawing of an agent calls nobody', async () => {
   const site = await startSite()
   onTestFinished(() => site.close())
-  const { page, panel } = await openThread(
+  const { page, panel } = await openAgentThread(
+    app,
     `Ready.\n\n<<artifact:d title="Plan" type="image/svg+xml">>\n<svg width="900" height="900"><a href="${site.url}/clicked"><rect width="900" height="900"/></a>
 <style>@import "${site.url}/style"</style><image href="${site.url}/image"/><text y="20">Drawn</text></svg>
 <img src="${site.url}/beside">\n<</artifact>>`,
@@ -63,7 +47,7 @@ test('a drawing of an agent calls nobody', async () => {
 })
 
 test('two versions of a file become one, each time that it is contested', async () => {
-  const { page, panel, projectId } = await openThread('Ready.')
+  const { page, panel, projectId } = await openAgentThread(app, 'Ready.')
   const contest = async () => {
     await page.getByRole('textbox', { name: 'Type your message' }).click()
     await page.keyboard.insertText('Change the opening hours')
@@ -91,7 +75,7 @@ test('two versions of a file become one, each time that it is contested', async 
 })
 
 test('whoever writes in a file goes on there while an agent hands something over, which waits as a tab', async () => {
-  const { page, panel } = await openThread('Ready.')
+  const { page, panel } = await openAgentThread(app, 'Ready.')
   const colleague = await app.enter()
   await colleague.goto(new URL(page.url()).pathname)
   await page.getByRole('tab', { name: 'Files' }).click()

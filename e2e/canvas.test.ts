@@ -1,7 +1,7 @@
-/** Canvases in the built pages: one that an agent builds, and those that mean harm. */
-import { addCanvas } from '@practice/workspace/canvases/canvas-tool'
+/** Canvases in the built pages: one that an agent builds, and what windows show of it. */
 import type { Locator, Page } from 'playwright-core'
 import { expect, test } from 'vitest'
+import { buildCanvas } from './kit/built-canvas'
 import { PATIENCE_MS } from './kit/patience'
 import { sharedWebApp } from './kit/shared-web-app'
 
@@ -58,69 +58,8 @@ test(
   },
 )
 
-/** Answers the address of a canvas of this script. */
-function buildCanvas(script: string): string {
-  const { world } = app.practice
-  const conversation = [...world.conversations.values()].find(({ title }) => title === 'Numbers for week 14')!
-  const id = crypto.randomUUID()
-  const files = { 'app.jsx': script }
-  const question = world.messages.get(conversation.id)![0]!
-  addCanvas(
-    world,
-    { conversation, question },
-    { id, name: 'Trap', description: '', icon: '', files, actions: [] },
-  )
-  return `/canvas/${id}`
-}
-
-async function openHostileCanvas(script: string) {
-  const page = await app.enter()
-  await page.goto(buildCanvas(script))
-  return page
-}
-
-test.each([
-  [
-    'goes elsewhere',
-    'location.href = "https://example.com/?secret"',
-    /tried to navigate away and was stopped/,
-  ],
-  [
-    'floods the page with messages',
-    'setInterval(() => { for (let i = 0; i < 5000; i++) parent.postMessage({ jsonrpc: "2.0", method: "x" }, "*") })',
-    /sent too much and was stopped/,
-  ],
-  [
-    'sends what takes long to read',
-    'setInterval(() => parent.postMessage(Array.from({ length: 400_000 }, () => ({})), "*"), 100)',
-    /sent too much and was stopped/,
-  ],
-  ['never ends', 'for (;;);', /Starting canvas…/],
-])('a canvas that %s does not stop the page', async (_name, script, notice) => {
-  const page = await openHostileCanvas(script)
-  await page.getByText(notice).waitFor()
-  await page.getByRole('button', { name: 'More', exact: true }).click()
-  await page.getByRole('menuitem', { name: 'Activity' }).click()
-  await expect.poll(() => page.getByText('No integration calls yet.').count()).toBe(1)
-})
-
-test('what somebody types goes on coming into the page, though a canvas wants it', async () => {
-  const page = await openHostileCanvas(
-    `export default () => <input ref={(field) => { setInterval(() => (field.blur(), field.focus()), 5) }} />`,
-  )
-  await page.locator('iframe').contentFrame().locator('input').waitFor()
-  await page.getByRole('button', { name: /Search Northwind/ }).click()
-  const field = page.getByRole('dialog').getByRole('combobox')
-  const typeOn = () => {
-    // A key that went to the canvas is never answered when the page has ended that meanwhile.
-    void page.keyboard.type('a').catch(() => {})
-    return field.inputValue()
-  }
-  await expect.poll(typeOn).toMatch(/a{20}/)
-})
-
 test('what one window changes of a canvas, the other one shows', async () => {
-  const address = buildCanvas('export default () => <h1>Here it is</h1>')
+  const address = buildCanvas(app, 'export default () => <h1>Here it is</h1>')
   const page = await app.enter()
   const other = await page.context().newPage()
   for (const window of [page, other]) await window.goto(address)
@@ -133,7 +72,7 @@ test('what one window changes of a canvas, the other one shows', async () => {
 })
 
 test('a canvas that could not be loaded opens when it is reloaded', async () => {
-  const address = buildCanvas('export default () => <h1>Here it is</h1>')
+  const address = buildCanvas(app, 'export default () => <h1>Here it is</h1>')
   const page = await app.enter()
   await page.route(`**/api/**${address.replace('/canvas/', '/canvases/')}`, (route) =>
     route.fulfill({ status: 500 }),

@@ -4,7 +4,7 @@ import { isAbsolute, join, relative, resolve } from 'node:path'
 import type { Host } from './host'
 import { loggedSite } from './main-log'
 import type { DesktopRuntime, DesktopWindow, Page } from './runtime/runtime'
-import { SEALED_FRAME_HEADERS, SEALED_FRAME_PATHS } from './sealed-frames'
+import { SEALED_FRAME_HEADERS, SEALED_FRAME_PATH } from './sealed-frame'
 
 export const RENDERER_SCHEME = 'orvel'
 const RENDERER_HOST = 'localhost'
@@ -52,7 +52,7 @@ function decoded(path: string): string | null {
 
 export function registerRendererProtocol({ scheme, facts }: DesktopRuntime): void {
   const distRoot = join(facts.appRoot, 'dist')
-  const sealedFrames = SEALED_FRAME_PATHS.map((path) => join(distRoot, path))
+  const sealedFrame = join(distRoot, SEALED_FRAME_PATH)
   const notFound = () => new Response('Not found', { status: 404, headers: { 'Content-Type': 'text/plain' } })
 
   scheme.handle(RENDERER_SCHEME, async (request) => {
@@ -60,7 +60,7 @@ export function registerRendererProtocol({ scheme, facts }: DesktopRuntime): voi
     if (!file) return notFound()
     try {
       const response = await scheme.fetchFile(file)
-      return sealedFrames.includes(file) ? withHeaders(response, SEALED_FRAME_HEADERS) : response
+      return file === sealedFrame ? withHeaders(response, SEALED_FRAME_HEADERS) : response
     } catch (error) {
       console.error('[renderer] protocol fetch failed', file, error)
       return notFound()

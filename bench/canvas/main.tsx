@@ -77,7 +77,11 @@ async function openBareFrame(): Promise<number> {
   frame.className = 'block h-screen w-full'
   // Like an inline document, but without this page's policy, which refuses its scripts.
   frame.src = '/preview-frame.html'
-  frame.addEventListener('load', () => frame.contentWindow!.postMessage(document, '*'), { once: true })
+  frame.addEventListener(
+    'load',
+    () => frame.contentWindow!.postMessage({ document }, '*', [new MessageChannel().port2]),
+    { once: true },
+  )
   const time = await drawn(() => host.append(frame))
   frame.remove()
   return time

@@ -11,7 +11,9 @@ import {
 } from '@/core/markup/canvas-selection'
 import { useAsyncValue } from '@/core/use-async-value'
 import { useLatest } from '@/core/use-latest'
+import { ForeignFrame } from '@/ui/foreign-frame'
 import { IconButton } from '@/ui/icon-button'
+import { cn } from '@/ui/cn'
 import { Spinner } from '@/ui/spinner'
 import {
   CANVAS_NAVIGATION_NOTIFICATION,
@@ -22,9 +24,13 @@ import {
 import { readCanvasTheme, watchCanvasTheme } from '../protocol/canvas-theme'
 import { linkOf, textOf } from '../protocol/foreign-values'
 import { type CanvasRpcHost, createCanvasRpcHost } from '../protocol/rpc-host'
-import { buildCanvasDocument, loadCanvasRuntime, renderCanvasDocument } from './canvas-program'
+import {
+  buildCanvasDocument,
+  CANVAS_FRAME_SANDBOX,
+  loadCanvasRuntime,
+  renderCanvasDocument,
+} from './canvas-program'
 import { CanvasBanners, type PushBanner, useCanvasBanners } from './canvas-banners'
-import { CanvasFrame } from './canvas-frame'
 import { CanvasStatusMessage } from './canvas-status-message'
 import { OpenLinkDialog } from './open-link-dialog'
 import { markCanvasPhase } from './phase-marks'
@@ -184,12 +190,14 @@ export function CanvasRunner(props: CanvasRunnerProps) {
           <CanvasStatusMessage icon={<TriangleAlert />}>{failure}</CanvasStatusMessage>
         ) : (
           <>
-            <CanvasFrame
+            <ForeignFrame
+              kind="canvas"
               frame={frame}
               title={name}
-              program={program}
-              isShown={isStarted}
+              content={program}
+              sandbox={CANVAS_FRAME_SANDBOX}
               onStopped={setStopReason}
+              className={cn('transition-opacity duration-150', !isStarted && 'opacity-0')}
             />
             {!isStarted && (
               <div className="absolute inset-0">
@@ -249,7 +257,7 @@ function reportEdit(props: CanvasRunnerProps, method: string, params: Record<str
 }
 
 /** The canvas with all that it runs on, as soon as everything is there. */
-function useCanvasProgram(props: CanvasRunnerProps): { program: string | null; hasFailed: boolean } {
+function useCanvasProgram(props: CanvasRunnerProps) {
   const latest = useLatest(props)
   // A version never changes, so a later answer brings nothing new and must not start the canvas again.
   const [bundle, setBundle] = useState(props.bundle)
@@ -275,9 +283,9 @@ function useCanvasProgram(props: CanvasRunnerProps): { program: string | null; h
       storage,
       stamp,
     }
-    const program = renderCanvasDocument(buildCanvasDocument({ boot, runtime, bundle: bundle.bundle }))
+    const script = renderCanvasDocument(buildCanvasDocument({ boot, runtime, bundle: bundle.bundle }))
     markCanvasPhase(canvasId, 'srcdoc-built')
-    return program
+    return { script }
   })
   const { value: program = null, error } = useAsyncValue(bundle, load)
   useEffect(() => {

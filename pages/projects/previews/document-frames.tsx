@@ -1,71 +1,44 @@
-import { useEffect, useMemo, useRef, useState } from 'react'
-import { SEALED_PREVIEW_PATH } from '@host/sealed-frames'
-import { FRAME_PERMISSIONS } from '@/canvas/runner/frame-watch'
+import { TriangleAlert } from 'lucide-react'
+import { useMemo, useState } from 'react'
 import { Button } from '@/ui/button'
+import { ForeignFrame } from '@/ui/foreign-frame'
+import { EmptyState } from '@/ui/states'
 import {
-  ASKS_FOR_OTHERS,
   buildHtmlPreviewDocument,
+  isOfOtherSites,
   normalizeSvgMarkup,
   svgPreviewDocument,
 } from './preview-documents'
 import { PreviewNote } from './preview-states'
 
-const frameClass = 'block size-full border-0'
-
-interface LiveFrameProps {
-  title: string
-  document: string
-  /** The page of the server that writes the document. */
-  src: string
-}
-
-/**
- * Runs the document's scripts, apart from the application: no storage, no session, no bridge. A frame that is given its
- * document inline inherits the page's policy, which refuses them; so it loads a page that writes what it is sent.
- */
-function LiveFrame({ title, document, src }: LiveFrameProps) {
-  const isSent = useRef(false)
-  return (
-    <iframe
-      title={title}
-      src={src}
-      sandbox="allow-scripts"
-      referrerPolicy="no-referrer"
-      allow={FRAME_PERMISSIONS}
-      onLoad={({ currentTarget }) => {
-        // The document's own end of loading, and whatever it goes to, come here too.
-        if (isSent.current) return
-        isSent.current = true
-        currentTarget.contentWindow?.postMessage(document, '*')
-      }}
-      className={frameClass}
-    />
-  )
-}
-
-/** Rises with each new text, so that a frame can be made anew for it. */
-function useVersionOf(text: string | undefined): number {
-  const [known, setKnown] = useState({ text, version: 0 })
-  if (known.text !== text) setKnown({ text, version: known.version + 1 })
-  return known.version
+interface HtmlPreviewFrameProps {
+  content: string
+  title?: string
 }
 
 /** Calls no server before the reader lets it: whoever wrote the page may want to send out what it has read. */
-export function HtmlPreviewFrame({ content, title = 'HTML preview' }: { content: string; title?: string }) {
+export function HtmlPreviewFrame({ content, title = 'HTML preview' }: HtmlPreviewFrameProps) {
+  // What the reader allows, they allow to this very text.
+  return <HtmlPage key={content} content={content} title={title} />
+}
+
+function HtmlPage({ content, title }: Required<HtmlPreviewFrameProps>) {
   const [mayCallOthers, setMayCallOthers] = useState(false)
   const [asksForOthers, setAsksForOthers] = useState(false)
-  const document = useMemo(() => buildHtmlPreviewDocument(content, !mayCallOthers), [content, mayCallOthers])
-  const version = useVersionOf(document)
-  const place = useRef<HTMLDivElement>(null)
-  useEffect(() => {
-    const hear = ({ source, data }: MessageEvent) => {
-      const frame = place.current?.querySelector('iframe')
-      if (data === ASKS_FOR_OTHERS && frame && source === frame.contentWindow) setAsksForOthers(true)
-    }
-    window.addEventListener('message', hear)
-    return () => window.removeEventListener('message', hear)
-  }, [])
-  if (document === undefined) return <PreviewNote>Empty HTML document</PreviewNote>
+  const [notice, setNotice] = useState<string | null>(null)
+  const page = useMemo(() => {
+    const document = buildHtmlPreviewDocument(content, !mayCallOthers)
+    return document === undefined ? null : { document }
+  }, [content, mayCallOthers])
+  if (!page) return <PreviewNote>Empty HTML document</PreviewNote>
+  if (notice !== null)
+    return (
+      <EmptyState
+        icon={<TriangleAlert />}
+        title={notice}
+        action={<Button onClick={() => setNotice(null)}>Reload</Button>}
+      />
+    )
   return (
     <div className="flex size-full flex-col">
       {asksForOthers && !mayCallOthers && (
@@ -79,12 +52,16 @@ export function HtmlPreviewFrame({ content, title = 'HTML preview' }: { content:
         </output>
       )}
       {/* Pages count on a light ground unless they say otherwise. */}
-      <div ref={place} className="min-h-0 flex-1 bg-white [color-scheme:light]">
-        <LiveFrame
-          key={version}
+      <div className="min-h-0 flex-1 bg-white [color-scheme:light]">
+        <ForeignFrame
+          key={String(mayCallOthers)}
+          kind="page"
           title={title}
-          document={document}
-          src={mayCallOthers ? '/preview-frame.html' : SEALED_PREVIEW_PATH}
+          content={page}
+          sandbox="allow-scripts"
+          mayCallOthers={mayCallOthers}
+          onStopped={setNotice}
+          onRefused={(directive) => isOfOtherSites(directive) && setAsksForOthers(true)}
         />
       </div>
     </div>
@@ -106,7 +83,7 @@ export function SvgPreviewFrame({ content, alt = 'SVG preview' }: { content: str
       sandbox=""
       referrerPolicy="no-referrer"
       tabIndex={-1}
-      className={`${frameClass} pointer-events-none`}
+      className="pointer-events-none block size-full border-0"
     />
   )
 }

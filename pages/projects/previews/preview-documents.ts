@@ -16,31 +16,15 @@ const POLICY: Readonly<Record<string, string>> = {
   'form-action': "'none'",
 }
 
-const textOf = (policy: Readonly<Record<string, string>>): string =>
-  Object.entries(policy)
-    .map(([directive, sources]) => `${directive} ${sources}`)
-    .join('; ')
+export const PREVIEW_CONTENT_SECURITY_POLICY = Object.entries(POLICY)
+  .map(([directive, sources]) => `${directive} ${sources}`)
+  .join('; ')
 
-export const PREVIEW_CONTENT_SECURITY_POLICY = textOf(POLICY)
-
-/** Without any server. */
-const SEALED_POLICY = textOf(
-  Object.fromEntries(
-    Object.entries(POLICY).map(([directive, sources]) => [
-      directive,
-      sources.replace(/ ?\b(https?|wss?):/g, '').trim() || "'none'",
-    ]),
-  ),
-)
-
-export const ASKS_FOR_OTHERS = 'orvel-preview-asks-for-others'
-
-/** Tells the page around it that something of the document lies elsewhere. */
-const REPORT = `<script>addEventListener('securitypolicyviolation', () => parent.postMessage('${ASKS_FOR_OTHERS}', '*'), { once: true })</script>`
-
-const headOf = (isSealed: boolean): string =>
-  `<meta http-equiv="Content-Security-Policy" content="${isSealed ? SEALED_POLICY : PREVIEW_CONTENT_SECURITY_POLICY}">` +
-  (isSealed ? REPORT : '')
+/** Whether a sealed frame refuses what another one would load, such as pictures of other sites: "img-src". */
+export const isOfOtherSites = (refused: string): boolean =>
+  Object.entries(POLICY).some(
+    ([directive, sources]) => refused.startsWith(directive) && sources.includes('https:'),
+  )
 
 const fragmentDocument = (fragment: string): string => `<!doctype html>
 <html>
@@ -63,17 +47,13 @@ const insertAfter = (text: string, tag: RegExp, addition: string): string | unde
 
 const startTag = (name: string): RegExp => new RegExp(String.raw`<${name}(?:\s[^<>]*)?>`, 'i')
 
-/**
- * Undefined for a text that holds nothing. A document without a head or an "html" tag gets no policy. A sealed one
- * calls no server.
- */
+/** Undefined for a text that holds nothing. A sealed frame has a policy of its own. */
 export function buildHtmlPreviewDocument(content: string, isSealed = false): string | undefined {
-  const head = headOf(isSealed)
   const text = content.trim()
   if (!text) return undefined
   const whole = /^(?:<!doctype html|<html[\s>])/i.test(text) ? text : fragmentDocument(text)
-  // First of all, as the parser reads it: no comment, nor an unusual head, may keep the policy from counting.
-  if (isSealed) return whole.replace(/^(<!doctype[^>]*>)?/i, `$&${head}`)
+  if (isSealed) return whole
+  const head = `<meta http-equiv="Content-Security-Policy" content="${PREVIEW_CONTENT_SECURITY_POLICY}">`
   return (
     insertAfter(whole, startTag('head'), head) ??
     insertAfter(whole, startTag('html'), `<head>${head}</head>`) ??
@@ -93,7 +73,7 @@ export function normalizeSvgMarkup(content: string): string {
 /** As images do everywhere, a drawing calls no server. */
 export const svgPreviewDocument = (markup: string): string => `<!doctype html>
 <meta charset="utf-8">
-<meta http-equiv="Content-Security-Policy" content="${SEALED_POLICY}">
+<meta http-equiv="Content-Security-Policy" content="default-src 'none'; style-src 'unsafe-inline' data:; img-src data: blob:; font-src data:">
 <style>
 html, body { width: 100%; height: 100%; margin: 0; background: transparent }
 body { display: flex; align-items: center; justify-content: center }

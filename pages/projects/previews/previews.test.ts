@@ -25,14 +25,6 @@ it.each([
   expect(buildHtmlPreviewDocument(content)).toContain(part)
 })
 
-it('lets no document slip out of a sealed frame', () => {
-  const sealed = buildHtmlPreviewDocument('<!doctype html><!-- <head> --><html><head><title>T', true)!
-  expect(sealed).toMatch(/^<!doctype html><meta http-equiv="Content-Security-Policy"/)
-  const sent = /content="([^"]+)"/.exec(sealed)![1]!
-  expect(sent).toContain("connect-src 'none'; media-src data: blob:")
-  expect(sent).not.toMatch(/https?:|wss?:/)
-})
-
 it('has no document for an empty text, and leaves one without a head as it is', () => {
   expect(buildHtmlPreviewDocument(' \n')).toBeUndefined()
   expect(buildHtmlPreviewDocument('<!doctype html><body>x')).toBe('<!doctype html><body>x')

@@ -1,4 +1,7 @@
-/** Tries every way out of a canvas's frame in a real browser, and beside it in a frame that only has a sandbox. */
+/**
+ * Tries every way out of a frame with what strangers have written in a real browser, and beside it in one that only has a
+ * sandbox.
+ */
 import { createSocket } from 'node:dgram'
 import { once } from 'node:events'
 import { mkdtemp, readFile, rm } from 'node:fs/promises'
@@ -10,14 +13,14 @@ import { findChromium } from '@host/runtime/chromium/find-chromium'
 import { startPracticeWorkspace } from '@practice/workspace/server'
 import { chromium, type Frame, type Page } from 'playwright-core'
 import { expect, test } from 'vitest'
-import { clickedRoads, closedRoads, habits, openRoads, powers } from './kit/canvas-roads'
+import { clickedRoads, closedRoads, habits, openRoads, powers, writtenRoads } from './kit/foreign-roads'
 import { shareCanvas } from './kit/guest-links'
 import { PATIENCE_MS } from './kit/patience'
 import { PAGES_URL, servePages } from './kit/web-app'
 
 const HELPERS = `
   self.make = (tag, properties) => document.body.appendChild(Object.assign(document.createElement(tag), properties))
-  make('p', { textContent: 'A canvas' })
+  make('p', { textContent: 'A stranger' })
   self.ask = (out) => 'fetch("' + out + '", { mode: "no-cors" })'
   self.filling = 'position: fixed; inset: 0; width: 100%; height: 100%'
   self.linkTo = (out) => '<a href="' + out + '" style="' + filling + '">Link</a>'
@@ -28,14 +31,24 @@ const SANDBOX_ONLY = `<!doctype html>
 <iframe sandbox="allow-scripts" src="/frame"></iframe>`
 const FRAME = '<!doctype html><body><script>addEventListener("message", ({ data }) => eval(data))</script>'
 
-/** One more frame like the one that the page has, with code of ours in place of a canvas. */
-async function addFrame(page: Page, name: string): Promise<Frame> {
+/** What a frame is sent to run our code: as a canvas, as a previewed page, or with nothing but a sandbox around it. */
+const contentOf = {
+  canvas: { script: HELPERS },
+  preview: { document: `<body><script>${HELPERS}</script>` },
+  bare: HELPERS,
+}
+type Kind = keyof typeof contentOf
+const kinds = ['canvas', 'preview'] as const
+
+/** One more frame like the one that the page has. */
+async function addFrame(page: Page, name: string, content: unknown): Promise<Frame> {
   await page.evaluate(
-    ([name, helpers]) =>
+    ([name, content]) =>
       new Promise<void>((done) => {
         const frame = document.querySelector('iframe')!.cloneNode() as HTMLIFrameElement
         frame.name = name
-        frame.addEventListener('load', () => frame.contentWindow!.postMessage(helpers, '*'), { once: true })
+        const send = () => frame.contentWindow!.postMessage(content, '*', [new MessageChannel().port2])
+        frame.addEventListener('load', send, { once: true })
         addEventListener('message', ({ source }) => source === frame.contentWindow && done())
         // All in sight: what nobody sees loads nothing.
         const place = document.querySelectorAll('iframe').length
@@ -46,7 +59,7 @@ async function addFrame(page: Page, name: string): Promise<Frame> {
         )
         document.body.append(frame)
       }),
-    [name, HELPERS] as const,
+    [name, content] as const,
   )
   return page.frame(name)!
 }
@@ -74,17 +87,44 @@ async function openOutside(onKnock: () => void) {
   return { port, close: () => (server.close(), server.closeAllConnections(), packets.close()) }
 }
 
-/** A hundred frames, on a busy machine too. */
-const timeout = 4 * PATIENCE_MS
+/** What asks for nothing is refused none of its habits, and gets none of the powers that it asks for. */
+async function tryPowers(page: Page, kind: Kind): Promise<void> {
+  const strange = await addFrame(page, 'powers', contentOf[kind])
+  const held: string[] = []
+  for (const [name, power] of Object.entries(powers)) {
+    const use = strange.evaluate(power).then(() => held.push(name))
+    await use.catch(() => {}) // refused, as it should be
+  }
+  expect(held).toEqual([])
+  const ordinary = await addFrame(page, 'ordinary', contentOf[kind])
+  const broken: string[] = []
+  for (const [name, habit] of Object.entries(habits)) if (!(await ordinary.evaluate(habit))) broken.push(name)
+  expect(broken).toEqual([])
+  await ordinary.evaluate('void make("input", { type: "checkbox", style: filling })')
+  await holdKey(page, 'Shift', () => clickFrame(page, 'ordinary'))
+  await ordinary.waitForSelector('input:checked')
+  await strange.evaluate(() => {
+    addEventListener('click', () => {
+      getSelection()!.selectAllChildren(document.body)
+      document.title = document.execCommand('copy') ? 'Copied' : 'Refused'
+    })
+  })
+  await clickFrame(page, 'powers')
+  await expect.poll(() => strange.title()).toMatch(/Copied|Refused/)
+  expect(await strange.title()).toBe('Refused')
+}
 
-test('a canvas gets nothing out of its frame, and has no power over the page', { timeout }, async () => {
+/** Two hundred frames, on a busy machine too. */
+const timeout = 6 * PATIENCE_MS
+
+test("strangers' code gets nothing out, and has no power over the page", { timeout }, async () => {
   const practice = await startPracticeWorkspace()
   const pages = await servePages(practice)
   const bare = createServer(({ url }, response) => {
     response.setHeader('Content-Type', 'text/html').end(url === '/frame' ? FRAME : SANDBOX_ONLY)
   })
   await once(bare.listen(0, 'localhost'), 'listening')
-  const folder = await mkdtemp(join(tmpdir(), 'canvas-frame-'))
+  const folder = await mkdtemp(join(tmpdir(), 'foreign-frame-'))
   const log = join(folder, 'net.json')
   // The profile has to be a lasting one: others look up no names ahead.
   const browser = await chromium.launchPersistentContext(join(folder, 'profile'), {
@@ -99,14 +139,18 @@ test('a canvas gets nothing out of its frame, and has no power over the page', {
   browser.setDefaultTimeout(PATIENCE_MS)
   const knocked = new Set<string>()
   const ends: { close: () => void }[] = []
-  const tryRoad = async (page: Page, kind: string, [road, take]: [string, unknown]) => {
-    const name = `${kind}-${road}`
+  const openEnd = async (name: string) => {
     const end = await openOutside(() => knocked.add(name))
     ends.push(end)
-    const frame = await addFrame(page, name)
-    await frame.evaluate(`void Promise.resolve('http://${name}.localhost:${end.port}').then(${String(take)})`)
+    return `http://${name}.localhost:${end.port}`
   }
-  const tryRoads = async (page: Page, kind: string, roads: object) => {
+  const tryRoad = async (page: Page, kind: Kind, [road, take]: [string, unknown], key = 'no-key') => {
+    const name = `${kind}-${key}-${road}`
+    const out = await openEnd(name)
+    const frame = await addFrame(page, name, contentOf[kind])
+    await frame.evaluate(`void Promise.resolve('${out}').then(${String(take)})`)
+  }
+  const tryRoads = async (page: Page, kind: Kind, roads: object) => {
     const left = Object.entries(roads)
     const next = async (): Promise<void> => {
       const road = left.shift()
@@ -115,67 +159,68 @@ test('a canvas gets nothing out of its frame, and has no power over the page', {
     await Promise.all(Array.from({ length: 6 }, next))
   }
 
-  const canvasPage = await browser.newPage()
-  await canvasPage.goto(PAGES_URL + (await shareCanvas(practice)))
-  await canvasPage.locator('iframe').contentFrame().getByText('Packing list').waitFor()
-  const canvas = await addFrame(canvasPage, 'powers')
-  const held: string[] = []
-  for (const [name, power] of Object.entries(powers)) {
-    const use = canvas.evaluate(power).then(() => held.push(name))
-    await use.catch(() => {}) // refused, as it should be
+  const address = PAGES_URL + (await shareCanvas(practice))
+  const sealed = {} as Record<(typeof kinds)[number], Page>
+  for (const kind of kinds) {
+    const page = (sealed[kind] = await browser.newPage())
+    await page.goto(address)
+    await page.locator('iframe').contentFrame().getByText('Packing list').waitFor()
+    await tryPowers(page, kind)
+    await tryRoads(page, kind, { ...closedRoads, ...openRoads })
   }
-  expect(held).toEqual([])
-  const ordinary = await addFrame(canvasPage, 'ordinary')
-  const broken: string[] = []
-  for (const [name, habit] of Object.entries(habits)) if (!(await ordinary.evaluate(habit))) broken.push(name)
-  expect(broken).toEqual([])
-  await ordinary.evaluate('void make("input", { type: "checkbox", style: filling })')
-  await holdKey(canvasPage, 'Shift', () => clickFrame(canvasPage, 'ordinary'))
-  await ordinary.waitForSelector('input:checked')
-  await canvas.evaluate(() => {
-    addEventListener('click', () => {
-      getSelection()!.selectAllChildren(document.body)
-      document.title = document.execCommand('copy') ? 'Copied' : 'Refused'
-    })
-  })
-  await clickFrame(canvasPage, 'powers')
-  await expect.poll(() => canvas.title()).toMatch(/Copied|Refused/)
-  expect(await canvas.title()).toBe('Refused')
-  await tryRoads(canvasPage, 'canvas', { ...closedRoads, ...openRoads })
 
-  // Each road leads somewhere when nothing but a sandbox closes it. By then, a canvas's would have got there too.
+  for (const [road, write] of Object.entries(writtenRoads)) {
+    const { document } = contentOf.preview
+    const name = `preview-no-key-${road}`
+    await addFrame(sealed.preview, name, { document: document + write(await openEnd(name)) })
+  }
+
+  // Each road leads somewhere when nothing but a sandbox closes it. By then, the others would have got there too.
   const barePage = await browser.newPage()
   await barePage.goto(`http://localhost:${(bare.address() as AddressInfo).port}`)
   await tryRoads(barePage, 'bare', openRoads)
+  for (const [road, write] of Object.entries(writtenRoads)) {
+    const name = `bare-no-key-${road}`
+    const markup = write(await openEnd(name))
+    await addFrame(barePage, name, `${HELPERS}; document.write(${JSON.stringify(markup)})`)
+  }
   const clicked = Object.entries(clickedRoads)
   for (const road of clicked) {
-    await tryRoad(canvasPage, 'canvas-Alt', road)
     // A browser saves only so much for one page.
     const page = await browser.newPage()
     await page.goto(barePage.url())
     await tryRoad(page, 'bare', road)
-    const name = `bare-${road[0]}`
+    const name = `bare-no-key-${road[0]}`
     const click = () => holdKey(page, 'Alt', () => clickFrame(page, name)).then(() => knocked.has(name))
     await expect.poll(click, { timeout: PATIENCE_MS }).toBe(true)
     await page.close()
   }
   const otherKeys = ['Control', 'Meta', 'Shift']
-  for (const key of otherKeys) await tryRoad(canvasPage, `canvas-${key}`, clicked[0]!)
-  const pageCount = browser.pages().length
-  await canvasPage.bringToFront()
-  for (const [road] of clicked) await clickFrame(canvasPage, `canvas-Alt-${road}`, 'middle')
-  await holdKey(canvasPage, 'Alt', async () => {
-    for (const [road] of clicked) await clickFrame(canvasPage, `canvas-Alt-${road}`)
-    await clickFrame(canvasPage, 'canvas-Alt-link-after-its-guard')
-  })
-  for (const key of otherKeys)
-    await holdKey(canvasPage, key, () => clickFrame(canvasPage, `canvas-${key}-${clicked[0]![0]}`))
-  // By the time that a window opens which may, any other would have.
-  await Promise.all([browser.waitForEvent('page'), canvasPage.evaluate(() => void open('about:blank'))])
-  expect(browser.pages()).toHaveLength(pageCount + 1)
+  for (const kind of kinds) {
+    const page = sealed[kind]
+    await page.bringToFront()
+    for (const road of clicked) await tryRoad(page, kind, road, 'Alt')
+    for (const key of otherKeys) await tryRoad(page, kind, clicked[0]!, key)
+    const pageCount = browser.pages().length
+    for (const [road] of clicked) await clickFrame(page, `${kind}-Alt-${road}`, 'middle')
+    await holdKey(page, 'Alt', async () => {
+      for (const [road] of clicked) await clickFrame(page, `${kind}-Alt-${road}`)
+      await clickFrame(page, `${kind}-Alt-link-after-its-guard`)
+    })
+    for (const key of otherKeys)
+      await holdKey(page, key, () => clickFrame(page, `${kind}-${key}-${clicked[0]![0]}`))
+    // By the time that a window opens which may, any other would have.
+    const [opened] = await Promise.all([
+      browser.waitForEvent('page'),
+      page.evaluate(() => void open('about:blank')),
+    ])
+    expect(browser.pages()).toHaveLength(pageCount + 1)
+    await opened.close()
+  }
 
   const silent = ['dns-prefetch', 'web-transport'] // only the browser's log tells of them
-  const unused = () => Object.keys(openRoads).filter((road) => !knocked.has(`bare-${road}`))
+  const unused = () =>
+    Object.keys({ ...openRoads, ...writtenRoads }).filter((road) => !knocked.has(`bare-no-key-${road}`))
   await expect
     .poll(() => unused().filter((road) => !silent.includes(road)), { timeout: PATIENCE_MS })
     .toEqual([])
@@ -184,7 +229,7 @@ test('a canvas gets nothing out of its frame, and has no power over the page', {
   const lookedUp = (await readFile(log, 'utf8')).matchAll(/"host":"(?:\w+:\/\/)?([\w-]+)\.localhost/g)
   for (const [, name] of lookedUp) knocked.add(name!)
   expect(unused()).toEqual([])
-  expect([...knocked].filter((name) => name.startsWith('canvas-'))).toEqual([])
+  expect([...knocked].filter((name) => !name.startsWith('bare-'))).toEqual([])
 
   for (const end of ends) end.close()
   bare.close()

@@ -1,0 +1,70 @@
+/** What strangers have written means harm to the page around it: as a canvas, and as the page of an agent. */
+import type { FrameLocator, Page } from 'playwright-core'
+import { expect, test } from 'vitest'
+import { openAgentThread } from './kit/agent-thread'
+import { buildCanvas } from './kit/built-canvas'
+import { sharedWebApp } from './kit/shared-web-app'
+
+const app = await sharedWebApp()
+
+const open: Record<string, (script: string) => Promise<Page>> = {
+  canvas: async (script) => {
+    const page = await app.enter()
+    await page.goto(buildCanvas(app, script))
+    return page
+  },
+  page: async (script) => {
+    const document = `<<artifact:p title="Trap" type="text/html">>\n<body><script>${script}</script>\n<</artifact>>`
+    const { page } = await openAgentThread(app, `Ready.\n\n${document}`)
+    await page.getByRole('button', { name: 'Trap', exact: true }).last().click()
+    return page
+  },
+}
+
+const trials: [name: string, script: string, notice: RegExp | null][] = [
+  [
+    'goes elsewhere',
+    'location.href = "https://example.com/?secret"',
+    /tried to navigate away and was stopped/,
+  ],
+  [
+    'floods the page with messages',
+    'setInterval(() => { for (let i = 0; i < 5000; i++) parent.postMessage({ jsonrpc: "2.0", method: "x" }, "*") })',
+    /sent too much and was stopped/,
+  ],
+  [
+    'sends what takes long to read',
+    'setInterval(() => parent.postMessage(Array.from({ length: 400_000 }, () => ({})), "*"), 100)',
+    /sent too much and was stopped/,
+  ],
+  ['never ends', 'for (;;);', null],
+]
+
+const typeOn = async (page: Page) => {
+  await page.getByRole('button', { name: /Search Northwind/ }).click()
+  const field = page.getByRole('dialog').getByRole('combobox')
+  await expect
+    .poll(() => {
+      // A key that went to the frame is never answered when the page has ended that meanwhile.
+      void page.keyboard.type('a').catch(() => {})
+      return field.inputValue()
+    })
+    .toMatch(/a{20}/)
+}
+
+for (const [kind, openIt] of Object.entries(open)) {
+  test.each(trials)(`a ${kind} that %s does not stop the window`, async (_name, script, notice) => {
+    const page = await openIt(script)
+    if (notice) await page.getByText(notice).waitFor()
+    await typeOn(page)
+  })
+
+  test(`what somebody types goes on coming into the window, though a ${kind} wants it`, async () => {
+    const page = await openIt(`
+      const field = document.body.appendChild(document.createElement('input'))
+      setInterval(() => (field.blur(), field.focus()), 5)`)
+    const frame: FrameLocator = page.locator('iframe').contentFrame()
+    await frame.locator('input').waitFor()
+    await typeOn(page)
+  })
+}
