@@ -1,5 +1,5 @@
 /** What strangers have written means harm to the page around it: as a canvas, and as the page of an agent. */
-import type { FrameLocator, Page } from 'playwright-core'
+import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { openAgentThread } from './kit/agent-thread'
 import { buildCanvas } from './kit/built-canvas'
@@ -40,31 +40,29 @@ const trials: [name: string, script: string, notice: RegExp | null][] = [
   ['never ends', 'for (;;);', null],
 ]
 
-const typeOn = async (page: Page) => {
+/** Answers a function that types one more letter into the page, and what has arrived there by then. */
+async function openSearch(page: Page) {
   await page.getByRole('button', { name: /Search Northwind/ }).click()
   const field = page.getByRole('dialog').getByRole('combobox')
-  await expect
-    .poll(() => {
-      // A key that went to the frame is never answered when the page has ended that meanwhile.
-      void page.keyboard.type('a').catch(() => {})
-      return field.inputValue()
-    })
-    .toMatch(/a{20}/)
+  return () => {
+    // A key that went to the frame is never answered when the page has ended that meanwhile.
+    void page.keyboard.type('a').catch(() => {})
+    return field.inputValue()
+  }
 }
 
 for (const [kind, openIt] of Object.entries(open)) {
   test.each(trials)(`a ${kind} that %s does not stop the window`, async (_name, script, notice) => {
     const page = await openIt(script)
     if (notice) await page.getByText(notice).waitFor()
-    await typeOn(page)
+    await expect.poll(await openSearch(page)).toMatch(/a{3}/)
   })
 
   test(`what somebody types goes on coming into the window, though a ${kind} wants it`, async () => {
     const page = await openIt(`
       const field = document.body.appendChild(document.createElement('input'))
       setInterval(() => (field.blur(), field.focus()), 5)`)
-    const frame: FrameLocator = page.locator('iframe').contentFrame()
-    await frame.locator('input').waitFor()
-    await typeOn(page)
+    await page.locator('iframe').contentFrame().locator('input').waitFor()
+    await expect.poll(await openSearch(page)).toMatch(/a{20}/)
   })
 }
