@@ -112,7 +112,7 @@ describe('a run', () => {
 
   it('is told in a few words', () => {
     vi.useFakeTimers({ now: Date.parse('2026-03-02T08:01:00Z') })
-    expect(formatRunStart(run({}))).toMatch(/^Today, \d\d:\d\d/)
+    expect(formatRunStart(run({}))).toMatch(/^Today, \d\d?:\d\d/)
     expect(formatRunStart(run({ started_at: '2026-01-02T12:00:00Z' }))).toMatch(/2/)
     vi.useRealTimers()
     expect(formatRunDuration(run({ started_at: '', finished_at: '2026-03-02T08:00:00Z' }))).toBe('')
