@@ -36,17 +36,19 @@ function useListedFlows() {
     refetchInterval: REFETCH_MS,
     staleTime: 0,
   })
-  const { data: schedules } = useWorkspaceQuery({
+  const { data: schedules, isLoading } = useWorkspaceQuery({
     queryKey: queryKeys.schedules.all,
     queryFn: () => schedulesApi.list(),
     refetchInterval: REFETCH_MS,
     staleTime: 0,
   })
   const flows = useMemo(
-    () => (list.data ?? []).map((flow) => listFlow(flow, schedules ?? [])),
-    [list.data, schedules],
+    // Without their schedules, flows that run would stand there as off.
+    () => (isLoading ? [] : (list.data ?? []).map((flow) => listFlow(flow, schedules))),
+    [list.data, schedules, isLoading],
   )
-  return { flows, query: list, companyId: list.companyId ?? '' }
+  const query = isLoading && list.data ? { ...list, status: 'pending' as const } : list
+  return { flows, query, companyId: list.companyId ?? '' }
 }
 
 /** A new one takes the place of the one before. */

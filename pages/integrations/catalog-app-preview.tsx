@@ -1,11 +1,11 @@
 /** What agents could do with an outside service, before it is connected. */
-import { CircleAlert, Plus, Wrench } from 'lucide-react'
+import { Plus, Wrench } from 'lucide-react'
 import { useWorkspaceQuery } from '@/core/data/workspace-query'
 import { integrationActionsApi } from '@/core/endpoints/integrations'
-import { messageOf } from '@/core/message-of'
 import { queryKeys } from '@/core/query/query-keys'
 import type { NangoCatalogEntry } from '@/core/records'
 import { Button } from '@/ui/button'
+import { LoadedList } from '@/ui/loaded-list'
 import { AppDetailEmptyState, AppDetailHeader, ToolListSkeleton } from './app-detail'
 import { serviceSubtitle } from './catalogue-items'
 import { formatToolName, type ToolAccess } from './connection-helpers'
@@ -20,45 +20,18 @@ interface CatalogAppPreviewProps {
 export function CatalogAppPreview({ page, entry }: CatalogAppPreviewProps) {
   const { provider, unique_key, display_name, logo } = entry
   const name = display_name || unique_key
-  const { data, error, isLoading, isFetching } = useWorkspaceQuery({
+  const query = useWorkspaceQuery({
     queryKey: (companyId) => queryKeys.integrations.actions(companyId, provider),
     queryFn: async () => (await integrationActionsApi.listByProvider(provider)) ?? [],
   })
-  const body = () => {
-    if (isLoading) return <ToolListSkeleton />
-    if (data?.length) {
-      return (
-        <>
-          <p className="mb-3 text-muted-foreground">{`What agents can do with ${name} once it's connected.`}</p>
-          <ToolPermissionList
-            tools={data.map((action) => ({
-              id: action.id,
-              name: formatToolName(action.name || action.id),
-              description: action.description,
-              access: action.permission as ToolAccess | undefined,
-              value: false,
-            }))}
-          />
-        </>
-      )
-    }
-    return error ? (
-      <AppDetailEmptyState icon={<CircleAlert />} title="Couldn't load tools">
-        {messageOf(error, 'Failed to load tools.')}
-      </AppDetailEmptyState>
-    ) : (
-      <AppDetailEmptyState icon={<Wrench />} title="No tools available">
-        This app doesn't expose any tools yet.
-      </AppDetailEmptyState>
-    )
-  }
+  const tools = query.data ?? []
   return (
     <AppDetailHeader
       logo={logo}
       name={name}
       subtitle={serviceSubtitle(entry)}
       onBack={page.goBack}
-      loading={isFetching}
+      loading={query.isFetching}
       actions={
         <Button
           variant="primary"
@@ -73,7 +46,31 @@ export function CatalogAppPreview({ page, entry }: CatalogAppPreviewProps) {
         </Button>
       }
     >
-      <div className="flex flex-1 flex-col px-6 py-4">{body()}</div>
+      <div className="flex flex-1 flex-col px-6 py-4">
+        <LoadedList
+          query={query}
+          name="tools"
+          items={tools}
+          loading={<ToolListSkeleton />}
+          empty={
+            <AppDetailEmptyState icon={<Wrench />} title="No tools available">
+              This app doesn't expose any tools yet.
+            </AppDetailEmptyState>
+          }
+        >
+          {' '}
+          <p className="mb-3 text-muted-foreground">{`What agents can do with ${name} once it's connected.`}</p>
+          <ToolPermissionList
+            tools={tools.map((action) => ({
+              id: action.id,
+              name: formatToolName(action.name || action.id),
+              description: action.description,
+              access: action.permission as ToolAccess | undefined,
+              value: false,
+            }))}
+          />
+        </LoadedList>
+      </div>
     </AppDetailHeader>
   )
 }

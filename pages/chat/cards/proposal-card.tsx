@@ -10,6 +10,7 @@ import { Button } from '@/ui/button'
 import { Versions } from '@/ui/changed-elsewhere'
 import { Field } from '@/ui/field'
 import { orgUserDisplayName } from '@/ui/members'
+import { LoadedList } from '@/ui/loaded-list'
 import { Select, SelectItems } from '@/ui/select'
 import type { ToolCallPolicy } from '../engine/message/chat-message'
 import { useAskSteps } from './ask-answer'
@@ -37,7 +38,7 @@ export function ProposalCard({ policy, proposal }: ProposalCardProps) {
   const isThread = proposal.kind === 'project_thread'
   const { users } = useOrgUsers({ enabled: 'userIds' in proposal })
   const { topics } = useTopics({ enabled: proposal.kind === 'channel_members' })
-  const { projects } = useProjects({ enabled: isThread })
+  const { projects, ...query } = useProjects({ enabled: isThread })
   const workable = isThread ? projects.filter(isWorkable) : []
   const projectId = pickedId ?? (workable.length === 1 ? workable[0]!.id : undefined)
 
@@ -103,14 +104,11 @@ export function ProposalCard({ policy, proposal }: ProposalCardProps) {
     >
       {isThread && (
         <Field label="Project" className="mt-3">
-          <Select
-            value={projectId}
-            onValueChange={setPickedId}
-            disabled={workable.length === 0}
-            placeholder={workable.length === 0 ? 'No project to start it in' : 'Choose a project'}
-          >
-            <SelectItems of={workable.map(({ id, name }) => [id, name])} />
-          </Select>
+          <LoadedList inline query={query} name="projects" items={workable} empty="No project to start it in">
+            <Select value={projectId} onValueChange={setPickedId} placeholder="Choose a project">
+              <SelectItems of={workable.map(({ id, name }) => [id, name])} />
+            </Select>
+          </LoadedList>
         </Field>
       )}
       {replaced ? (

@@ -4,6 +4,7 @@ import { useNavigate } from 'react-router'
 import { useDMs, useOrgUsers, useTopics } from '@/core/data/shared-lists'
 import { messageOf } from '@/core/message-of'
 import { type MessageLinkTarget, messageLinkPath } from '@/core/paths'
+import { joinReads } from '@/core/query/read-state'
 import type { OrgUser } from '@/core/records'
 import { useStillHere } from '@/core/use-still-here'
 import { MemberAvatar } from '@/ui/avatar'
@@ -12,9 +13,9 @@ import { ChosenChip } from '@/ui/chosen-chip'
 import { cn } from '@/ui/cn'
 import { Dialog } from '@/ui/dialog'
 import { controlClass, TextArea } from '@/ui/input'
+import { LoadedList } from '@/ui/loaded-list'
 import { findOrgUser } from '@/ui/members'
 import { previewText } from '@/ui/preview-text'
-import { Spinner } from '@/ui/spinner'
 import { FailureNote } from '@/ui/states'
 import { tellFailure } from '@/ui/tell-failure'
 import { useCopied } from '@/ui/use-copied'
@@ -72,11 +73,11 @@ function DestinationField({
   orgUsers,
   currentUserId,
 }: DestinationFieldProps) {
-  const { topics: channels, isLoading: isLoadingChannels } = useTopics()
-  const { dms, isLoading: isLoadingDms } = useDMs({ poll: false })
+  const { topics: channels, ...channelsQuery } = useTopics()
+  const { dms, ...dmsQuery } = useDMs({ poll: false })
   const directory = useOrgUsers({ enabled: orgUsers.length === 0 })
   const users = orgUsers.length > 0 ? orgUsers : directory.users
-  const isLoading = isLoadingChannels || isLoadingDms || (orgUsers.length === 0 && directory.isLoading)
+  const query = joinReads(channelsQuery, dmsQuery, ...(orgUsers.length > 0 ? [] : [directory]))
 
   const [search, setSearch] = useState('')
   const [highlighted, setHighlighted] = useState(0)
@@ -194,18 +195,15 @@ function DestinationField({
           onScroll={onScroll}
           className="absolute inset-x-0 top-full z-1 mt-1 max-h-72 overflow-y-auto rounded-lg bg-popover p-1 shadow-overlay"
         >
-          {isLoading && (
-            <p className="flex items-center gap-2 px-2 py-1.5 text-muted-foreground">
-              <Spinner /> Loading…
-            </p>
-          )}
-          {!isLoading && options.length === 0 && (
-            <p className="px-2 py-1.5 text-muted-foreground">
-              No channels or people match “{search.trim()}”.
-            </p>
-          )}
-          {!isLoading &&
-            firstTargets(groups, drawn).map(({ title, targets, obstacle }, group) => (
+          <LoadedList
+            inline
+            query={query}
+            name="channels and people"
+            items={query.status === 'pending' ? [] : options}
+            empty={`No channels or people match “${search.trim()}”.`}
+            className="py-1.5 text-base text-muted-foreground"
+          >
+            {firstTargets(groups, drawn).map(({ title, targets, obstacle }, group) => (
               // oxlint-disable-next-line jsx-a11y/prefer-tag-over-role -- a fieldset holds no options
               <div key={title} role="group" aria-label={title}>
                 <p className="px-2 pt-1.5 pb-1 text-xs font-medium text-muted-foreground">{title}</p>
@@ -226,6 +224,7 @@ function DestinationField({
                 })}
               </div>
             ))}
+          </LoadedList>
         </div>
       )}
     </div>

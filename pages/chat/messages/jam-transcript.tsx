@@ -1,16 +1,14 @@
 /** What was said in a call. */
 import { FileText, X } from 'lucide-react'
 import { Dialog } from 'radix-ui'
-import { type ReactNode, useEffect, useState } from 'react'
+import { useEffect, useState } from 'react'
 import { useWorkspaceQuery } from '@/core/data/workspace-query'
 import { type JamTranscriptSegment, jamsApi } from '@/core/endpoints/jams'
-import { messageOf } from '@/core/message-of'
 import { queryKeys } from '@/core/query/query-keys'
-import type { QueryResult } from '@/core/query/use-cached-query'
 import { cn } from '@/ui/cn'
 import { useDialogFocus } from '@/ui/dialog-focus'
+import { LoadedList } from '@/ui/loaded-list'
 import { IconButton } from '@/ui/icon-button'
-import { Spinner } from '@/ui/spinner'
 import { Tooltip } from '@/ui/tooltip'
 import { CopyIconButton } from '@/ui/copy-snippet'
 import { useDrawerTransition } from './use-drawer-transition'
@@ -19,28 +17,6 @@ const speakerOf = ({ participant_name, participant_user_id }: JamTranscriptSegme
   participant_name?.trim() || participant_user_id
 
 const NOTHING_SAID: readonly JamTranscriptSegment[] = []
-
-function transcriptBody(
-  entries: readonly JamTranscriptSegment[],
-  { isLoading, error }: Pick<QueryResult<unknown>, 'isLoading' | 'error'>,
-): ReactNode {
-  if (isLoading) {
-    return (
-      <p className="flex items-center gap-2 text-muted-foreground">
-        <Spinner /> Loading transcript…
-      </p>
-    )
-  }
-  if (error && entries.length === 0)
-    return <p className="wrap-anywhere text-danger">{messageOf(error, 'Failed to load transcript')}</p>
-  if (entries.length === 0) return <p className="text-muted-foreground">No transcript recorded.</p>
-  return entries.map((entry, place) => (
-    <p key={entry.id ?? place} className="wrap-anywhere">
-      <strong className="font-semibold">{speakerOf(entry)}: </strong>
-      {entry.text}
-    </p>
-  ))
-}
 
 interface JamTranscriptDrawerProps {
   open: boolean
@@ -110,7 +86,22 @@ function JamTranscriptDrawer({ open, onClose, jamId }: JamTranscriptDrawerProps)
               tabIndex={0}
               className="flex min-h-0 flex-1 flex-col gap-2.5 overflow-y-auto px-5 py-4 text-md -outline-offset-2"
             >
-              {transcriptBody(entries, transcript)}
+              <LoadedList
+                inline
+                query={transcript}
+                name="transcript"
+                failure="Failed to load transcript"
+                items={entries}
+                empty="No transcript recorded."
+                className="px-0 text-md text-muted-foreground"
+              >
+                {entries.map((entry, place) => (
+                  <p key={entry.id ?? place} className="wrap-anywhere">
+                    <strong className="font-semibold">{speakerOf(entry)}: </strong>
+                    {entry.text}
+                  </p>
+                ))}
+              </LoadedList>
             </div>
           </section>
         </Dialog.Content>

@@ -22,6 +22,8 @@ type StatusProps = ListedFlow & { companyId: string }
 export function FlowStatus(listed: StatusProps) {
   const { switch: hasSwitch, ownsSchedule } = triggerKind(listed.trigger?.type)
   if (hasSwitch) return <ArmSwitch {...listed} />
+  if (!listed.isScheduleKnown)
+    return <span className="text-muted-foreground">Couldn't load its schedule</span>
   return ownsSchedule ? <ScheduleSwitch {...listed} /> : <ManualStatus {...listed} />
 }
 

@@ -14,6 +14,8 @@ export interface ListedFlow {
   /** The first that does so now. */
   enabledSchedule: Schedule | undefined
   isActive: boolean
+  /** The schedules could be read. */
+  isScheduleKnown: boolean
 }
 
 export const flowNameOf = ({ version }: FlowRecord): string => version?.display_name || 'Untitled Flow'
@@ -24,7 +26,8 @@ const flowSchedulesOf = (flowId: string, schedules: readonly Schedule[]): Schedu
 const enabledFlowSchedule = (flowId: string, schedules: readonly Schedule[]): Schedule | undefined =>
   flowSchedulesOf(flowId, schedules).find(({ enabled }) => enabled)
 
-export function listFlow(flow: FlowRecord, schedules: readonly Schedule[]): ListedFlow {
+export function listFlow(flow: FlowRecord, known: readonly Schedule[] | undefined): ListedFlow {
+  const schedules = known ?? []
   const trigger = flowTriggerConfig(normalizeFlowGraph(flow.version?.trigger))
   const enabledSchedule = enabledFlowSchedule(flow.id, schedules)
   return {
@@ -33,6 +36,7 @@ export function listFlow(flow: FlowRecord, schedules: readonly Schedule[]): List
     trigger,
     schedule: flowSchedulesOf(flow.id, schedules)[0],
     enabledSchedule,
+    isScheduleKnown: known !== undefined,
     isActive: isTriggerArmed({
       cfg: trigger,
       webhookEnabled: flow.webhook_enabled,

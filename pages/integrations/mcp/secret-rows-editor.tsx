@@ -2,6 +2,7 @@
 import { Plus, X } from 'lucide-react'
 import { useRef, useState } from 'react'
 import { Link } from 'react-router'
+import { useSecrets } from '@/core/data/secrets'
 import { ROUTES } from '@/core/paths'
 import { Button } from '@/ui/button'
 import { Checkbox } from '@/ui/choice'
@@ -28,17 +29,18 @@ const NEW = '+'
 
 export function SecretNameSelect({ label, value, secretNames, noneLabel, onChange }: SecretNameSelectProps) {
   const [isAdding, setIsAdding] = useState(false)
+  const { isSuccess: isRead } = useSecrets(true)
   return (
     <>
       <Select
         label={label}
         value={value || (noneLabel ? NONE : undefined)}
-        placeholder={secretNames.length > 0 ? 'Select…' : 'None yet'}
+        placeholder={isRead && secretNames.length === 0 ? 'None yet' : 'Select…'}
         onValueChange={(name) => (name === NEW ? setIsAdding(true) : onChange(name === NONE ? '' : name))}
       >
         {noneLabel && <SelectItem value={NONE}>{noneLabel}</SelectItem>}
         {value && !secretNames.includes(value) && (
-          <SelectItem value={value}>{`${value} (not in Secrets)`}</SelectItem>
+          <SelectItem value={value}>{isRead ? `${value} (not in Secrets)` : value}</SelectItem>
         )}
         <SelectItems of={secretNames} />
         <SelectItem value={NEW}>New secret…</SelectItem>

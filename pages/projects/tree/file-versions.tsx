@@ -8,9 +8,9 @@ import { useCachedMutation } from '@/core/query/use-cached-mutation'
 import { formatDateTime } from '@/core/time-text'
 import { Button } from '@/ui/button'
 import { Dialog } from '@/ui/dialog'
+import { LoadedList } from '@/ui/loaded-list'
 import { IconButton } from '@/ui/icon-button'
 import { Popover } from '@/ui/popover'
-import { Spinner } from '@/ui/spinner'
 import { outdatePath } from '@/files/file-refresh'
 import { baseNameOf } from '@/files/project-paths'
 import { FailureNote } from '@/ui/states'
@@ -34,7 +34,7 @@ const FileVersionList = ({ projectId, filePath }: FileProps) => (
 )
 
 function Versions({ projectId, filePath }: FileProps) {
-  const { data, error, queryKey } = useWorkspaceQuery({
+  const { queryKey, ...query } = useWorkspaceQuery({
     queryKey: (company) => queryKeys.projects.fileVersions(company, projectId, filePath),
     queryFn: () => projectsApi.getFileVersions(projectId, filePath),
     staleTime: 0,
@@ -49,42 +49,45 @@ function Versions({ projectId, filePath }: FileProps) {
   })
 
   if (restoring.error) return <FailureNote>{messageOf(restoring.error, 'Restore failed')}</FailureNote>
-  if (!data && error) return <FailureNote>{messageOf(error, 'Failed to load versions')}</FailureNote>
-  if (!data)
-    return (
-      <p className="flex items-center gap-2 p-2 text-muted-foreground">
-        <Spinner label="Loading versions" /> Loading…
-      </p>
-    )
-  if (data.versions.length === 0) return <p className="p-2 text-muted-foreground">No versions recorded.</p>
+  const versions = query.data?.versions ?? []
   return (
-    <ul className="divide-y divide-border">
-      {data.versions.map(({ id, versionId, createdAt, sizeBytes, sha256 }, index) => (
-        <li key={id} className="flex items-center gap-3 px-2 py-2">
-          <div className="min-w-0 flex-1">
-            <p>
-              {formatDateTime(createdAt)}
-              {index === 0 && <span className="text-muted-foreground"> (current)</span>}
-            </p>
-            <p className="text-xs text-muted-foreground">
-              {[typeof sizeBytes === 'number' && formatFileSize(sizeBytes), sha256?.slice(0, 8)]
-                .filter(Boolean)
-                .join(' · ')}
-            </p>
-          </div>
-          {index > 0 && (
-            <Button
-              size="sm"
-              busy={restoring.isPending && restoring.variables === versionId}
-              disabled={restoring.isPending && restoring.variables !== versionId}
-              onClick={() => restoring.mutate(versionId)}
-            >
-              Restore
-            </Button>
-          )}
-        </li>
-      ))}
-    </ul>
+    <LoadedList
+      inline
+      query={query}
+      name="versions"
+      failure="Failed to load versions"
+      items={versions}
+      empty="No versions recorded."
+      className="p-2 text-base text-muted-foreground"
+    >
+      <ul className="divide-y divide-border">
+        {versions.map(({ id, versionId, createdAt, sizeBytes, sha256 }, index) => (
+          <li key={id} className="flex items-center gap-3 px-2 py-2">
+            <div className="min-w-0 flex-1">
+              <p>
+                {formatDateTime(createdAt)}
+                {index === 0 && <span className="text-muted-foreground"> (current)</span>}
+              </p>
+              <p className="text-xs text-muted-foreground">
+                {[typeof sizeBytes === 'number' && formatFileSize(sizeBytes), sha256?.slice(0, 8)]
+                  .filter(Boolean)
+                  .join(' · ')}
+              </p>
+            </div>
+            {index > 0 && (
+              <Button
+                size="sm"
+                busy={restoring.isPending && restoring.variables === versionId}
+                disabled={restoring.isPending && restoring.variables !== versionId}
+                onClick={() => restoring.mutate(versionId)}
+              >
+                Restore
+              </Button>
+            )}
+          </li>
+        ))}
+      </ul>
+    </LoadedList>
   )
 }
 
