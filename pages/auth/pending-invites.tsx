@@ -39,27 +39,38 @@ export function PendingInvites({ invites, hasCaption }: { invites: readonly Invi
   return (
     <section className="flex flex-col gap-2" aria-label="Pending invitations">
       {hasCaption && <p className="text-sm text-muted-foreground">Pending invitations</p>}
-      {invites.map((invite) => {
-        const isJoining = joiningId === invite.company.id
-        return (
-          <FramedRow
-            key={invite.invite_id}
-            icon={<Users />}
-            title={invite.company.name}
-            hint="You were invited"
-            action={
-              <Button
-                variant="primary"
-                busy={isJoining}
-                disabled={joiningId !== null && !isJoining}
-                onClick={() => void join(invite)}
-              >
-                {isJoining ? 'Joining' : 'Join'}
-              </Button>
-            }
-          />
-        )
-      })}
+      <InviteRows invites={invites} joiningId={joiningId} onJoin={(invite) => void join(invite)} />
     </section>
   )
 }
+
+interface InviteRowsProps {
+  invites: readonly Invite[]
+  /** The workspace that is being joined. */
+  joiningId: string | null
+  onJoin: (invite: Invite) => void
+}
+
+export const InviteRows = ({ invites, joiningId, onJoin }: InviteRowsProps) =>
+  invites.map((invite) => {
+    const { invite_id, company } = invite
+    const isJoining = joiningId === company.id
+    return (
+      <FramedRow
+        key={invite_id}
+        icon={<Users />}
+        title={company.name}
+        hint="You were invited"
+        action={
+          <Button
+            variant="primary"
+            busy={isJoining}
+            disabled={joiningId !== null && !isJoining}
+            onClick={() => onJoin(invite)}
+          >
+            {isJoining ? 'Joining...' : 'Join'}
+          </Button>
+        }
+      />
+    )
+  })

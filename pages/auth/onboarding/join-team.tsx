@@ -8,6 +8,7 @@ import { ROUTES } from '@/core/paths'
 import { Button } from '@/ui/button'
 import { FormError, OrDivider } from '../auth-layout'
 import { FramedRow } from '../framed-row'
+import { InviteRows } from '../pending-invites'
 import { OnboardingLayout } from './onboarding-layout'
 
 interface JoinTeamProps {
@@ -46,27 +47,11 @@ export function JoinTeam({ invites, match, isAdding, onCreate }: JoinTeamProps) 
       title="Join your team"
       subtitle={invites.length > 0 ? invitedText(invites.length) : matchText(isAdding)}
     >
-      {invites.map(({ invite_id, company }) => {
-        const isJoining = joiningId === company.id
-        return (
-          <FramedRow
-            key={invite_id}
-            icon={<Building2 />}
-            title={company.name}
-            hint="You were invited"
-            action={
-              <Button
-                variant="primary"
-                busy={isJoining}
-                disabled={joiningId !== null && !isJoining}
-                onClick={() => void join(company.id, invite_id)}
-              >
-                {isJoining ? 'Joining...' : 'Join'}
-              </Button>
-            }
-          />
-        )
-      })}
+      <InviteRows
+        invites={invites}
+        joiningId={joiningId}
+        onJoin={({ company, invite_id }) => void join(company.id, invite_id)}
+      />
       {invites.length === 0 && match && (
         <>
           <FramedRow icon={<Building2 />} title={match.name} hint="Matches your email domain" />
