@@ -7,6 +7,7 @@ import type { Notification as InboxItem, Novu } from '@novu/js'
 import type { BackgroundInboxSession } from '../bridge'
 import { asNotification, extractUnreadCount, formatOsNotification } from './inbox-news'
 import type { LiveNotification } from './inbox-news'
+import { InboxLink } from './inbox-link'
 import { notify } from './notify'
 import type { DesktopRuntime, NativeImage, Notification } from '../runtime/runtime'
 
@@ -33,8 +34,7 @@ interface NovuBackgroundOptions {
 /** One session from its start to its end; what is answered after that concerns nobody. */
 interface Watch {
   readonly session: BackgroundInboxSession
-  client: InboxClient | null
-  ends: (() => void)[]
+  readonly link: InboxLink<InboxClient>
   /** What was there at the start, and all that came since. */
   readonly seenIds: Set<string>
   /** When the oldest of the first list came. What is older is history, even if it only shows later. */
@@ -43,20 +43,9 @@ interface Watch {
   pendingBeforeBaseline: LiveNotification[]
   /** The latest word on how much is unread. */
   countings: number
-  failures: number
-  retry?: NodeJS.Timeout
-  /** Ends the wait for a socket that doesn't come back by itself. */
-  absence?: NodeJS.Timeout
 }
 
 const LATEST = 50
-const FIRST_RETRY_MS = 2000
-const LONGEST_RETRY_MS = 60_000
-/** socket.io comes back by itself after a lost line, but neither after a goodbye nor where it was refused. */
-const LONGEST_ABSENCE_MS = 5000
-
-const isRefused = (error: unknown): boolean =>
-  [401, 403].includes(Number((error as { status?: unknown } | undefined)?.status))
 
 /** The client's errors hold whole sockets. */
 const reasonOf = (error: unknown): unknown => (error instanceof Error ? error.message : error)
@@ -134,8 +123,8 @@ export function createNovuBackground({
   /** The first list is what was there before. Later ones tell what came while the socket was away. */
   async function readLatest(own: Watch, client: InboxClient) {
     const { data, error } = await client.notifications.list({ limit: LATEST })
-    if (own.client !== client) return
-    if (data) own.failures = 0
+    if (own.link.client !== client) return
+    if (data) own.link.failures = 0
     if (data && own.beginning === null) {
       own.beginning = Math.min(...data.notifications.map(timeOf))
       if (own.beginning === Infinity) own.beginning = 0
@@ -153,49 +142,18 @@ export function createNovuBackground({
   async function countUnread(own: Watch, client: InboxClient) {
     const counting = ++own.countings
     const answer = await client.notifications.count({ read: false })
-    if (own.client !== client || own.countings !== counting) return
+    if (own.link.client !== client || own.countings !== counting) return
     if (answer.error) askLater(own, client, '[novu-background] initial count failed', answer.error)
     else setUnreadCount(extractUnreadCount(answer) ?? 0)
   }
 
   // The connection
 
-  function leaveClient(own: Watch) {
-    clearTimeout(own.retry)
-    clearTimeout(own.absence)
-    for (const end of own.ends.splice(0)) end()
-    // Its socket would stay open.
-    void own.client?.socket.disconnect()
-    own.client = null
-  }
-
-  function tryLater(own: Watch, work: () => void) {
-    clearTimeout(own.retry)
-    const wait = Math.min(LONGEST_RETRY_MS, FIRST_RETRY_MS * 2 ** own.failures++)
-    own.retry = setTimeout(work, wait)
-    own.retry.unref()
-  }
-
-  function awaitSocket(own: Watch, client: InboxClient) {
-    clearTimeout(own.absence)
-    own.absence = setTimeout(async () => {
-      await client.socket.disconnect()
-      await client.socket.connect()
-    }, LONGEST_ABSENCE_MS)
-    own.absence.unref()
-  }
-
-  /** A client never renews its session by itself. */
-  function renew(own: Watch) {
-    leaveClient(own)
-    tryLater(own, () => void connect(own))
-  }
-
   /** The session and the socket may be well all the time, and would have nothing asked again. */
   function askLater(own: Watch, client: InboxClient, problem: string, error: unknown) {
     // Once for the list and once for the count, however long it lasts.
-    if (own.failures < 2) console.warn(problem, reasonOf(error))
-    tryLater(own, () => ask(own, client))
+    if (own.link.failures < 2) console.warn(problem, reasonOf(error))
+    own.link.tryLater(() => ask(own, client))
   }
 
   function ask(own: Watch, client: InboxClient) {
@@ -214,36 +172,21 @@ export function createNovuBackground({
   }
 
   function follow(own: Watch, client: InboxClient) {
-    own.client = client
     let isSocketFailureLogged = false
-    const renewIfEnded = ({ error }: { error?: unknown }) => {
-      if (isRefused(error) && own.client === client) renew(own)
+    const onSession = (error: unknown) => {
+      if (!error) console.log('[novu-background] session initialized')
+      else if (own.link.failures === 0)
+        console.warn('[novu-background] session initialize failed', reasonOf(error))
     }
-    own.ends = [
-      client.on('session.initialize.resolved', ({ error }) => {
-        if (error) {
-          if (own.failures === 0) console.warn('[novu-background] session initialize failed', reasonOf(error))
-          renew(own)
-        } else {
-          console.log('[novu-background] session initialized')
-          own.failures = 0
-        }
-      }),
-      client.on('notifications.list.resolved', renewIfEnded),
-      client.on('notifications.count.resolved', renewIfEnded),
-      client.on('socket.disconnect.resolved', () => awaitSocket(own, client)),
-      client.on('socket.connect.resolved', ({ error }) => {
-        if (error) {
-          if (!isSocketFailureLogged) console.warn('[novu-background] socket connect failed', reasonOf(error))
-          awaitSocket(own, client)
-        } else {
-          console.log('[novu-background] socket connected')
-          clearTimeout(own.absence)
-        }
-        isSocketFailureLogged = Boolean(error)
-        // After a failure too: it doesn't say whether the session has ended, and a refused answer does.
-        ask(own, client)
-      }),
+    const onSocket = (error: unknown) => {
+      if (!error) console.log('[novu-background] socket connected')
+      else if (!isSocketFailureLogged)
+        console.warn('[novu-background] socket connect failed', reasonOf(error))
+      isSocketFailureLogged = Boolean(error)
+      // After a failure too: it doesn't say whether the session has ended, and a refused answer does.
+      ask(own, client)
+    }
+    own.link.follow(client, { onSession, onSocket }, [
       client.on('notifications.notification_received', (payload) => {
         const notification = asNotification(payload)
         if (notification) take(own, notification)
@@ -255,12 +198,12 @@ export function createNovuBackground({
         own.countings++
         setUnreadCount(count)
       }),
-    ]
+    ])
     ask(own, client)
   }
 
   function stop() {
-    if (watch) leaveClient(watch)
+    watch?.link.close()
     watch = null
     setUnreadCount(0)
     for (const notification of activeOsNotifications) notification.close()
@@ -276,24 +219,23 @@ export function createNovuBackground({
         console.warn('[novu-background] incomplete session; not starting')
         return
       }
-      watch = {
+      const own: Watch = {
         session,
-        client: null,
-        ends: [],
+        link: new InboxLink(() => void connect(own)),
         seenIds: new Set(),
         beginning: null,
         baselineReady: false,
         pendingBeforeBaseline: [],
         countings: 0,
-        failures: 0,
       }
-      void connect(watch)
+      watch = own
+      void connect(own)
     },
     stop,
     async clearAll() {
       const own = watch
-      if (!own?.client) return
-      const { error } = await own.client.notifications.readAll()
+      if (!own?.link.client) return
+      const { error } = await own.link.client.notifications.readAll()
       if (error) {
         console.error('[novu-background] readAll failed', error)
         throw error

@@ -1,4 +1,4 @@
-import { expect, it, onTestFinished, vi } from 'vitest'
+import { describe, expect, it, onTestFinished, vi } from 'vitest'
 import { InboxFeed } from './inbox-feed'
 import { type InboxClient, useInboxStore } from './inbox-store'
 
@@ -56,6 +56,39 @@ it('has the newest first, in whatever order and however often the service tells 
     service.receive({ id: `${minute}`, isRead: false, createdAt: `2027-01-01T09:0${minute}:00Z` })
   await expect.poll(listed).toEqual(['4', '3', '2', '1'])
   expect([shown.size, useInboxStore.getState().unreadCount]).toEqual([2, 4])
+})
+
+describe('leaves no gap', () => {
+  const told = (...minutes: number[]) =>
+    minutes.map((minute) => ({ id: `${minute}`, createdAt: `2027-01-01T09:0${minute}:00Z`, isRead: true }))
+  const refresh = async (service: ReturnType<typeof play>) => {
+    service.tell('socket.connect.resolved')
+    await Promise.resolve()
+    service.count({ data: { count: 0 } })
+    await expect.poll(() => useInboxStore.getState().hasMore).toBe(true)
+  }
+  const readAll = async () => {
+    while (useInboxStore.getState().hasMore) await useInboxStore.getState().fetchMore()
+    return listed()
+  }
+
+  it('where something is told late that belongs below the pages that are there', async () => {
+    const service = play([told(5, 4), told(3, 2), told(1)])
+    await refresh(service)
+    service.receive(told(1)[0]!)
+    expect(await readAll()).toEqual(['5', '4', '3', '2', '1'])
+  })
+
+  it('where more than a page came while the socket was away', async () => {
+    const pages = [told(2), told(1)]
+    const service = play(pages)
+    await refresh(service)
+    service.receive(told(5)[0]!)
+    pages.unshift(told(5), told(4, 3))
+    await refresh(service)
+    await expect.poll(listed).toEqual(['5'])
+    expect(await readAll()).toEqual(['5', '4', '3', '2', '1'])
+  })
 })
 
 it('finds below the latest page what may still wait for the user', async () => {

@@ -1,7 +1,8 @@
 /**
  * Keeps the inbox store true over every kind of connection. The service's client tells live events; what happened while
- * its socket was away is asked for, and where its session has ended a new client takes over.
+ * its socket was away is asked for.
  */
+import { InboxLink, isRefused } from '@host/notifications/inbox-link'
 import type { Notification } from '@novu/js'
 import { type InboxClient, knownNotifications, useInboxStore } from './inbox-store'
 import { dedupeNotifications, type InboxNotification } from './notification-body'
@@ -10,18 +11,12 @@ import { isActionCandidate } from './notification-kinds'
 const PAGE = 50
 /** How far below the latest page something is looked for that still waits for the user. */
 const MOST_OLDER_PAGES = 10
-const FIRST_RETRY_MS = 2000
-const LONGEST_RETRY_MS = 60_000
-/** socket.io comes back by itself after a lost line, but neither after a goodbye nor where it was refused. */
-const LONGEST_ABSENCE_MS = 5000
 /** What comes in such quick succession shows together: each time, the whole page looks what it means to it. */
 const BURST_MS = 200
 
 type List = readonly InboxNotification[]
-type Change = (list: List) => List
-
-const isRefused = (error: unknown): boolean =>
-  [401, 403].includes(Number((error as { status?: unknown } | undefined)?.status))
+/** `hasMore`: older ones than those of the list are still to be read. */
+type Change = (list: List, hasMore: boolean) => List
 
 const toRecord = (notification: Notification): InboxNotification => {
   const { id, transactionId, subject, body, isRead, createdAt, data } = notification
@@ -41,12 +36,17 @@ function keepKnown(list: List, known: List): List {
   })
 }
 
-/** Newest first, also where the service tells of them in another order. */
-function withNew(list: List, notification: InboxNotification): List {
+const isNewer = (one: InboxNotification, other: InboxNotification): boolean =>
+  Date.parse(one.createdAt ?? '') > Date.parse(other.createdAt ?? '')
+
+/**
+ * Newest first, also where the service tells of them in another order. What belongs below the list comes with its page:
+ * put there now, it would have the next page begin behind it.
+ */
+function withNew(list: List, notification: InboxNotification, hasMore: boolean): List {
   if (list.some(({ id }) => id === notification.id)) return list
-  const isOlder = ({ createdAt }: InboxNotification) =>
-    !(Date.parse(createdAt ?? '') > Date.parse(notification.createdAt ?? ''))
-  const place = list.findIndex(isOlder)
+  const place = list.findIndex((one) => !isNewer(one, notification))
+  if (place < 0 && hasMore) return list
   return list.toSpliced(place < 0 ? list.length : place, 0, notification)
 }
 
@@ -71,16 +71,14 @@ function oneAtATime(work: () => Promise<void>): () => Promise<void> {
 }
 
 export class InboxFeed {
-  #client: InboxClient | null = null
-  #ends: (() => void)[] = []
-  #retry: ReturnType<typeof setTimeout> | undefined
-  #absence: ReturnType<typeof setTimeout> | undefined
-  #failures = 0
+  readonly #link = new InboxLink<InboxClient>(() => this.open())
   #hasLookedFurther = false
+  /** Of the latest answer. What came live above it may have left a gap. */
+  #newestRead: string | undefined
   #received: InboxNotification[] = []
   #burst: ReturnType<typeof setTimeout> | undefined
   /** What changes while a list is on its way: the answer may not know it yet. */
-  #awaited = new Set<Change[]>()
+  readonly #awaited = new Set<Change[]>()
 
   constructor(
     private readonly openClient: () => InboxClient,
@@ -90,44 +88,32 @@ export class InboxFeed {
 
   open(): void {
     const client = this.openClient()
-    this.#client = client
     const refresh = oneAtATime(() => this.#refresh(client))
     const recount = oneAtATime(async () => {
       const { data } = await client.notifications.count({ read: false })
-      if (!data || this.#client !== client || data.count === useInboxStore.getState().unreadCount) return
+      if (!data || this.#link.client !== client || data.count === useInboxStore.getState().unreadCount) return
       // Something was read or came elsewhere.
       useInboxStore.setState({ unreadCount: data.count })
       void refresh()
     })
-    const renewIfEnded = ({ error }: { error?: unknown }) => {
-      if (isRefused(error)) this.#renew()
+    const onSession = (error: unknown) => {
+      if (!error) {
+        void refresh()
+        return
+      }
+      console.error('[novu] the inbox could not be opened', error)
+      if (useInboxStore.getState().status === 'loading') useInboxStore.setState({ status: 'off' })
+      if (isRefused(error)) this.onRefused()
     }
-    this.#ends = [
-      client.on('session.initialize.resolved', ({ error }) => {
-        if (!error) void refresh()
-        else {
-          console.error('[novu] the inbox could not be opened', error)
-          if (useInboxStore.getState().status === 'loading') useInboxStore.setState({ status: 'off' })
-          if (isRefused(error)) this.onRefused()
-          this.#renew()
-        }
-      }),
-      client.on('notifications.list.resolved', renewIfEnded),
-      client.on('notifications.count.resolved', renewIfEnded),
-      // What came while the socket was away isn't sent again. A failure doesn't say whether the session has ended; a
-      // count does.
-      client.on('socket.connect.resolved', ({ error }) => {
-        if (error) this.#awaitSocket(client)
-        else clearTimeout(this.#absence)
-        void (error ? recount() : refresh())
-      }),
-      client.on('socket.disconnect.resolved', () => this.#awaitSocket(client)),
+    // A failure doesn't say whether the session has ended; a count does.
+    const onSocket = (error: unknown) => void (error ? recount() : refresh())
+    this.#link.follow(client, { onSession, onSocket }, [
       client.on('notifications.notification_received', ({ result }) => {
         this.#received.push(toRecord(result))
         if (this.#burst === undefined) this.#takeReceived(recount)
       }),
       client.on('notifications.unread_count_changed', () => void recount()),
-    ]
+    ])
     useInboxStore.setState({
       client,
       refresh: () => void refresh(),
@@ -139,52 +125,22 @@ export class InboxFeed {
 
   /** Leaves nothing of this user behind. */
   close(): void {
-    this.#leave()
-    useInboxStore.setState(useInboxStore.getInitialState(), true)
-  }
-
-  #leave() {
-    clearTimeout(this.#retry)
-    clearTimeout(this.#absence)
+    this.#link.close()
     clearTimeout(this.#burst)
-    this.#burst = undefined
-    this.#received = []
-    for (const end of this.#ends.splice(0)) end()
-    // Without this its socket would stay open, and be heard by nobody.
-    void this.#client?.socket.disconnect()
-    this.#client = null
-    this.#awaited.clear()
-  }
-
-  #awaitSocket(client: InboxClient) {
-    clearTimeout(this.#absence)
-    this.#absence = setTimeout(async () => {
-      await client.socket.disconnect()
-      await client.socket.connect()
-    }, LONGEST_ABSENCE_MS)
-  }
-
-  /** The client never renews its session by itself. What is known stays in view meanwhile. */
-  #renew() {
-    this.#leave()
-    this.#tryLater(() => this.open())
-  }
-
-  #tryLater(work: () => void) {
-    clearTimeout(this.#retry)
-    const wait = Math.min(LONGEST_RETRY_MS, FIRST_RETRY_MS * 2 ** this.#failures++)
-    this.#retry = setTimeout(work, wait)
+    useInboxStore.setState(useInboxStore.getInitialState(), true)
   }
 
   #apply(change: Change) {
     for (const changes of this.#awaited) changes.push(change)
-    useInboxStore.setState(({ notifications }) => ({ notifications: change(notifications) }))
+    useInboxStore.setState(({ notifications, hasMore }) => ({
+      notifications: change(notifications, hasMore),
+    }))
   }
 
   #markRead(isMeant: (id: string) => boolean) {
     const change = markedRead(isMeant)
     this.#apply(change)
-    useInboxStore.setState(({ olderCandidates }) => ({ olderCandidates: change(olderCandidates) }))
+    useInboxStore.setState(({ olderCandidates }) => ({ olderCandidates: change(olderCandidates, true) }))
   }
 
   /** The first of a burst at once, the others soon. */
@@ -195,7 +151,7 @@ export class InboxFeed {
     this.#burst = setTimeout(() => this.#takeReceived(recount), BURST_MS)
     const known = new Set(useInboxStore.getState().notifications.map(({ id }) => id))
     const unread = received.filter(({ id, isRead }) => !isRead && !known.has(id)).length
-    this.#apply((list) => received.reduce(withNew, list))
+    this.#apply((list, hasMore) => received.reduce((all, one) => withNew(all, one, hasMore), list))
     useInboxStore.setState(({ unreadCount }) => ({ unreadCount: unreadCount + unread }))
     void recount()
   }
@@ -207,14 +163,14 @@ export class InboxFeed {
   async #list(client: InboxClient, after?: string) {
     const changes: Change[] = []
     this.#awaited.add(changes)
-    const settle = (list: List) => {
+    const settle = (list: List, hasMore: boolean) => {
       this.#awaited.delete(changes)
-      return changes.reduce((now, change) => change(now), list)
+      return changes.reduce((now, change) => change(now, hasMore), list)
     }
     const { data } = await client.notifications.list({ limit: PAGE, ...(after && { after }) })
-    if (data && this.#client === client)
+    if (data && this.#link.client === client)
       return { hasMore: data.hasMore, page: data.notifications.map(toRecord), settle }
-    settle([])
+    this.#awaited.delete(changes)
     return null
   }
 
@@ -223,29 +179,33 @@ export class InboxFeed {
       this.#list(client),
       client.notifications.count({ read: false }),
     ])
-    if (this.#client !== client) return
+    if (this.#link.client !== client) return
     if (!answer) {
       const { status, refresh } = useInboxStore.getState()
       if (status === 'loading') useInboxStore.setState({ status: 'off' })
       // The session and the socket may be well all the time, and would ask for nothing.
-      this.#tryLater(refresh)
+      this.#link.tryLater(refresh)
       return
     }
-    clearTimeout(this.#retry)
-    this.#failures = 0
+    this.#link.failures = 0
     const { notifications: known, hasMore: hadMore, unreadCount } = useInboxStore.getState()
+    const { page } = answer
+    const last = page.at(-1)
     // Older pages stay, where they still follow on the latest one.
-    const last = known.findIndex(({ id }) => id === answer.page.at(-1)?.id)
-    const older = answer.hasMore && last >= 0 ? known.slice(last + 1) : []
+    const isJoined = page.some(({ id }) => id === this.#newestRead)
+    const older = answer.hasMore && last && isJoined ? known.filter((one) => !isNewer(one, last)) : []
+    const all = dedupeNotifications([...page, ...older])
+    const hasMore = all.length > page.length ? hadMore : answer.hasMore
+    this.#newestRead = page[0]?.id
     useInboxStore.setState({
       status: 'ready',
-      notifications: keepKnown(answer.settle(dedupeNotifications([...answer.page, ...older])), known),
-      hasMore: older.length > 0 ? hadMore : answer.hasMore,
+      notifications: keepKnown(answer.settle(all, hasMore), known),
+      hasMore,
       unreadCount: data?.count ?? unreadCount,
     })
     // The page doesn't join on to what was known: anything may stand below it.
-    if (last < 0) this.#hasLookedFurther = false
-    if (answer.hasMore && !this.#hasLookedFurther) void this.#lookFurther(client, answer.page.at(-1)?.id)
+    if (!isJoined) this.#hasLookedFurther = false
+    if (answer.hasMore && !this.#hasLookedFurther) void this.#lookFurther(client, last?.id)
   }
 
   /** Whoever comes back after a while may have been waited for all the time. */
@@ -258,7 +218,7 @@ export class InboxFeed {
         this.#hasLookedFurther = false
         return
       }
-      found.push(...answer.settle(answer.page).filter(isActionCandidate))
+      found.push(...answer.settle(answer.page, true).filter(isActionCandidate))
       after = answer.hasMore ? answer.page.at(-1)?.id : undefined
     }
     useInboxStore.setState({ olderCandidates: dedupeNotifications(found) })
@@ -268,9 +228,9 @@ export class InboxFeed {
     const last = useInboxStore.getState().notifications.at(-1)
     const answer = last && (await this.#list(client, last.id))
     const { notifications } = useInboxStore.getState()
-    if (answer === null && this.#client === client) throw new Error("Their service didn't answer.")
+    if (answer === null && this.#link.client === client) throw new Error("Their service didn't answer.")
     if (!answer) return
-    const older = answer.settle(answer.page)
+    const older = answer.settle(answer.page, answer.hasMore)
     if (notifications.at(-1)?.id !== last.id) return
     useInboxStore.setState({
       notifications: dedupeNotifications([...notifications, ...older]),
@@ -281,7 +241,7 @@ export class InboxFeed {
   async #read(client: InboxClient, id: string) {
     const { error } = await client.notifications.read({ notificationId: id })
     if (error) throw error
-    if (this.#client !== client) return
+    if (this.#link.client !== client) return
     const isUnread = knownNotifications(useInboxStore.getState()).some((one) => one.id === id && !one.isRead)
     this.#markRead((one) => one === id)
     if (isUnread) useInboxStore.setState(({ unreadCount }) => ({ unreadCount: Math.max(0, unreadCount - 1) }))
@@ -291,7 +251,7 @@ export class InboxFeed {
     const known = new Set(knownNotifications(useInboxStore.getState()).map(({ id }) => id))
     const { error } = await client.notifications.readAll()
     if (error) throw error
-    if (this.#client !== client) return
+    if (this.#link.client !== client) return
     this.#markRead((id) => known.has(id))
     useInboxStore.getState().refresh()
   }
