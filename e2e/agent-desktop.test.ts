@@ -24,7 +24,7 @@ it('has a local thread answered by a process of this machine, which uses the app
   page.send({ type: 'message', session_id: thread.session_id, content: 'Hello there' })
   const { data } = await page.next('message', (frame) => frame.data.role === 'assistant')
   expect(data).toMatchObject({ status: 'done', content: expect.stringContaining('Hello!') })
-  expect(desktop.readLog()).toContain(`session ${thread.session_id}: works on turn ${data.id}`)
+  await expect.poll(desktop.readLog).toContain(`session ${thread.session_id}: works on turn ${data.id}`)
 
   page.send({ type: 'message', session_id: thread.session_id, content: 'Order a notebook' })
   const order = await page.next('message', ({ data: { id, role } }) => role === 'assistant' && id !== data.id)

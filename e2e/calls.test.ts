@@ -32,8 +32,9 @@ it('rings for the other, who answers, sees and reacts until the call ends for bo
   await yara.getByRole('button', { name: 'In jam' }).waitFor()
 
   await yaraCall.getByRole('button', { name: 'Send a reaction' }).click()
-  await yaraCall.getByRole('button', { name: '💖' }).click()
-  await minaCall.getByLabel('Yara Olsen reacted with 💖').waitFor()
+  // It is there for a moment only.
+  const isSeen = minaCall.getByLabel('Yara Olsen reacted with 💖').waitFor()
+  await Promise.all([isSeen, yaraCall.getByRole('button', { name: '💖' }).click()])
 
   const bothClose = [yaraCall, minaCall].map((call) => call.waitForEvent('close'))
   await yaraCall.getByRole('button', { name: 'End call for everyone' }).click()

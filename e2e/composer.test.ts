@@ -213,14 +213,14 @@ test('the keys of an input method are its own', async () => {
 
 test('menus tell screen readers which entry is active', async () => {
   const { page, field, keys } = await openThread()
-  await keys.type('see /')
+  await keys.type('see /product')
   const active = () =>
     field.evaluate((element) => {
       const row = document.getElementById(element.getAttribute('aria-activedescendant') ?? '')
       return row?.getAttribute('aria-selected') === 'true' ? row.textContent : null
     })
-  // The skills may still be on their way.
-  await expect.poll(() => page.getByRole('option').count()).toBeGreaterThan(1)
+  // Those of the workspace come after the built-in ones.
+  await page.getByRole('option', { name: /product.texts/i }).waitFor()
   const names = await page.getByRole('option').allTextContents()
   expect(names.at(-1)).toContain('Add skill…')
   expect(await active()).toBe(names[0])

@@ -3,6 +3,7 @@ import { addConversation, addMessage } from '@practice/workspace/talks/conversat
 import type { Locator, Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { sharedWebApp } from './kit/shared-web-app'
+import { turnWheel } from './kit/turn-wheel'
 
 const app = await sharedWebApp()
 const { world } = app.practice
@@ -113,32 +114,31 @@ test('two people write with each other, and see what the other changes', async (
 test('a message that cannot go yet says why, and stays', async () => {
   const pull = (lever: string, order: object = {}) =>
     fetch(`${app.practice.url}/practice/${lever}`, { method: 'POST', body: JSON.stringify(order) })
+  /** At one go: a page that connects in between would know both for a moment. */
+  const connectAnew = (isSilent: boolean) => pull('drop-sockets', { silent: isSilent })
   const page = await app.enter()
   await page.getByText('Jonas Oduya', { exact: true }).click()
   const field = page.getByRole('textbox', { name: /^(Message Jonas|Reconnecting)/ })
   await field.click()
   await page.keyboard.type('Are you there?')
   const status = page.getByRole('status').getByText('Your message stays here')
-  await pull('silence-sockets')
-  await pull('drop-sockets')
+  await connectAnew(true)
   await status.waitFor()
   await page.keyboard.press('Enter')
   expect(await field.textContent()).toBe('Are you there?')
 
-  await pull('silence-sockets', { silent: false })
-  await pull('drop-sockets')
+  await connectAnew(false)
   await status.waitFor({ state: 'detached' })
   await page.keyboard.press('Enter')
-  await expect.poll(() => field.textContent()).toBe('')
-
-  // The line is dead, and the page can't know it yet.
+  await page.locator('[data-message-id]', { hasText: 'Are you there?' }).waitFor()
   const mark = page.getByRole('img', { name: 'Not sent yet' })
   await mark.waitFor({ state: 'detached' })
+
+  // The line is dead, and the page can't know it yet.
   await pull('silence-sockets')
   await write(page, 'Still there?')
   await mark.waitFor()
-  await pull('silence-sockets', { silent: false })
-  await pull('drop-sockets')
+  await connectAnew(false)
   await mark.waitFor({ state: 'detached' })
   await page.getByText('Still there?').waitFor()
 })
@@ -168,8 +168,7 @@ test('a known conversation opens where it was left, with its draft', async () =>
       const row = rows.find((row) => row.getBoundingClientRect().bottom > top + 8)!
       return [row.textContent, Math.round(row.getBoundingClientRect().top - top)]
     })
-  await area.hover()
-  await page.mouse.wheel(0, -3000)
+  await turnWheel(area, -3000)
   await page.getByRole('button', { name: 'Scroll to bottom' }).waitFor()
   // The view has come to rest.
   let left = await firstSeen()
@@ -375,6 +374,7 @@ test('what is written to a new agent on a worktree stays when its row is pressed
     await worktree.getByRole('button', { name: /tax-2027/ }).hover()
     await worktree.getByRole('button', { name: 'New thread on worktree' }).click()
     await worktree.getByTitle('New agent').waitFor()
+    await page.getByRole('textbox', { name: /^What/ }).waitFor()
   }
   await begin()
   await composer(page).click()

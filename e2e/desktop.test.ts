@@ -13,5 +13,5 @@ it('starts with the main window, which shows the pages from the application’s 
   await expect
     .poll(async () => (await desktop.look()).windows)
     .toMatchObject([{ url: 'orvel://localhost/index.html#/login', isVisible: true, isFocused: true }])
-  expect(desktop.readLog()).toContain('[renderer] did-finish-load orvel://localhost/index.html')
+  await expect.poll(desktop.readLog).toContain('[renderer] did-finish-load orvel://localhost/index.html')
 })

@@ -61,6 +61,7 @@ it('marks what is edited in a worktree, and saves it there', async () => {
   const editor = page.getByRole('textbox', { name: 'package.json' })
   await page.getByText('"storefront"').dblclick()
   await page.keyboard.insertText('shop')
+  await page.getByLabel('Unsaved').waitFor()
   await page.locator('.code-glyph-deleted').click()
   await expect.poll(() => page.locator('.code-deleted-lines').textContent()).toContain('"name": "storefront"')
 
@@ -114,6 +115,7 @@ it('shows both where two people have changed the same file, and saves what the s
     await writer.getByText('# First talk').click()
     await writer.keyboard.press('Home')
     await writer.keyboard.insertText(text)
+    await writer.getByLabel('Unsaved').waitFor()
   }
   await write(page, 'Mine. ')
   const otherWindow = await page.context().newPage()

@@ -31,6 +31,7 @@ test('a flow is built by talking, taken back, and run until its message has arri
   await card('Tell launch').waitFor()
   await ask('Remove the last step')
   await builder.getByText('removed “Tell launch”').waitFor()
+  await card('Tell launch').waitFor({ state: 'detached' })
   await builder.getByRole('button', { name: 'Undo' }).click()
   await card('Tell launch').waitFor()
   await page.getByText('Saved', { exact: true }).waitFor()

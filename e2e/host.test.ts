@@ -60,9 +60,14 @@ it('gives its bridge to the top frame alone', async () => {
 
 it('keeps its window on its own pages and hands links to the system browser', async () => {
   const url = page.url()
-  await page.evaluate(() => (location.href = 'https://outside.example/followed'))
-  await page.evaluate(() => (location.href = 'mailto:someone@outside.example'))
-  await page.evaluate(() => (location.href = 'about:blank'))
+  for (const [href, told] of [
+    ['https://outside.example/followed', 'https://outside.example/…'],
+    ['mailto:someone@outside.example', 'mailto:…'],
+    ['about:blank', 'about:…'],
+  ] as const) {
+    await page.evaluate((to) => (location.href = to), href)
+    await expect.poll(desktop.readLog).toContain(`[warn] [nav] blocked renderer navigation to ${told}`)
+  }
   await page.evaluate(() => window.open('https://outside.example/opened'))
   await page.evaluate(() => desktopBridge?.openExternal('https://outside.example/asked'))
   await page.evaluate(() => desktopBridge?.openExternal('file:///etc/passwd'))
@@ -71,8 +76,6 @@ it('keeps its window on its own pages and hands links to the system browser', as
     .toEqual(['followed', 'opened', 'asked'].map((path) => `https://outside.example/${path}`))
   expect(page.url()).toBe(url)
   expect((await desktop.look()).windows).toHaveLength(1)
-  for (const left of ['https://outside.example/…', 'mailto:…', 'about:…'])
-    await expect.poll(desktop.readLog).toContain(`[warn] [nav] blocked renderer navigation to ${left}`)
 })
 
 it('writes the warnings of its pages to the log, without credentials', async () => {

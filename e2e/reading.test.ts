@@ -4,6 +4,7 @@ import { newId } from '@practice/workspace/world'
 import type { Page } from 'playwright-core'
 import { expect, it } from 'vitest'
 import { sharedWebApp } from './kit/shared-web-app'
+import { turnWheel } from './kit/turn-wheel'
 
 const app = await sharedWebApp()
 
@@ -78,6 +79,7 @@ it('follows an answer until the reader leaves its end, and then holds still', as
   await page.getByRole('button', { name: 'Scroll to bottom' }).waitFor()
   clearInterval(speaking)
   await sayMore(1)
+  await turnWheel(area(page), -10)
   const before = await topOf(page, 'Part 3.')
   await sayMore(10)
   expect(await topOf(page, 'Part 3.')).toBe(before)
@@ -95,9 +97,12 @@ it('keeps the newest message above a composer that grows', async () => {
   await page.getByText('Message 11.').waitFor()
   const field = page.getByRole('textbox', { name: 'Type your message' })
   for (let line = 0; line < 6; line++) await field.press('Shift+Enter')
-  await expect.poll(() => distanceToEnd(page)).toBe(0)
-  const last = await page.getByText('Message 11.').boundingBox()
-  expect(last!.y + last!.height).toBeLessThan((await field.boundingBox())!.y)
+  const room = async () => {
+    const last = await page.getByText('Message 11.').boundingBox()
+    return (await field.boundingBox())!.y - last!.y - last!.height
+  }
+  await expect.poll(room).toBeGreaterThan(0)
+  expect(await distanceToEnd(page)).toBe(0)
 })
 
 it('keeps what is read in its place while older messages come in above', async () => {
@@ -109,7 +114,7 @@ it('keeps what is read in its place while older messages come in above', async (
   const read = 'Message 155.'
   const before = await topOf(page, read)
   await expect.poll(() => area(page).evaluate(({ scrollTop }) => scrollTop)).toBeGreaterThan(2000)
-  expect(Math.abs((await topOf(page, read))! - before!)).toBeLessThan(2)
+  await expect.poll(async () => Math.abs((await topOf(page, read))! - before!)).toBeLessThan(2)
 })
 
 it('opens a long conversation at the message that a link names', async () => {
@@ -152,8 +157,7 @@ it('leaves a reader of older messages alone, until the reader writes', async () 
   const { page, open, tell } = await threadOf(40)
   await open()
   await page.getByText('Message 39.').waitFor()
-  await area(page).hover()
-  await page.mouse.wheel(0, -900)
+  await turnWheel(area(page), -900)
   await page.getByRole('button', { name: 'Scroll to bottom' }).waitFor()
   const read = 'Message 34.'
   const before = await topOf(page, read)

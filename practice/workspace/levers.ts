@@ -143,8 +143,11 @@ export function createLevers({ hub, world, reset }: Machine): Levers {
       pull: (body) => transcribe(world(), userId(body.email), text(body.text)),
     },
     'POST /practice/drop-sockets': {
-      does: 'Breaks off every socket.',
-      pull() {
+      does:
+        '{ silent? }: breaks off every socket. With `silent`, the next ones are silent from their beginning, or no ' +
+        'longer.',
+      pull({ silent }) {
+        if (typeof silent === 'boolean') hub.setSilent(silent)
         hub.drop()
         inboxes(world()).dropSockets()
       },
