@@ -103,7 +103,7 @@ it('keeps chips and the caret while a text is written around them', async () => 
   await expect.poll(stored).toBe(before)
 })
 
-it('takes what is written below and above a value that fills the text', async () => {
+it('takes what is written below and above a value that fills the text, and what is dropped on it', async () => {
   const page = await app.enter()
   const flow = [...flows(app.practice.world).values()].find(
     ({ display_name }) => display_name === 'Monday digest',
@@ -118,5 +118,13 @@ it('takes what is written below and above a value that fills the text', async ()
   await page.keyboard.type('That is all.')
   await message.click({ position: { x: 2, y: 2 } })
   await page.keyboard.type('News: ')
-  await expect.poll(stored).toBe(`News: ${String(value)}That is all.`)
+  await page.getByRole('textbox', { name: 'Step name' }).focus()
+  await message.getByRole('button').evaluate((chip) => {
+    const { x, y, width, height } = chip.getBoundingClientRect()
+    const dataTransfer = new DataTransfer()
+    dataTransfer.setData('text/plain', ' (dropped) ')
+    const place = { clientX: x + width / 2, clientY: y + height / 2 }
+    chip.dispatchEvent(new DragEvent('drop', { ...place, dataTransfer, bubbles: true, cancelable: true }))
+  })
+  await expect.poll(stored).toBe(`News: ${String(value)} (dropped) That is all.`)
 })

@@ -235,6 +235,7 @@ export class TemplateEditor {
     event.preventDefault()
     if (this.#context().isReadOnly) return
     if (event instanceof DragEvent) {
+      this.element.focus()
       const place = document.caretPositionFromPoint(event.clientX, event.clientY)
       if (place && this.element.contains(place.offsetNode))
         document.getSelection()?.collapse(place.offsetNode, place.offset)
