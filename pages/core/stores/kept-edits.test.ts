@@ -42,6 +42,18 @@ it('has one text for all windows, and a long one for its own, which replaces not
   expect([edits.get('a'), edits.isChangedElsewhere('a', 'theirs')]).toEqual([long, true])
 })
 
+it('stays where it was written when another window discards it', () => {
+  const [edits, other] = [new KeptEdits('note'), new KeptEdits('note')]
+  edits.edit('a', 'mine', 'old')
+  const stored = Object.entries<string>(localStorage)
+  other.delete('a')
+  // The storage tells every window but the one that has changed it.
+  for (const [key, oldValue] of stored)
+    window.dispatchEvent(new StorageEvent('storage', { key, oldValue, newValue: null }))
+  expect([edits.get('a'), other.get('a'), reloaded().get('a')]).toEqual(['mine', undefined, undefined])
+  expect(['old', 'new'].map((saved) => edits.isChangedElsewhere('a', saved))).toEqual([false, true])
+})
+
 it('takes for nobody else’s what a save has left there without an answer', () => {
   const edits = new KeptEdits('note')
   edits.edit('a', 'mine', 'old')

@@ -13,13 +13,19 @@ const LONGEST_STORED = 200_000
  * window goes on in the others: two windows of one text would lose each other's words otherwise.
  */
 export class KeptTexts extends Subscribable {
-  /** Those that the storage doesn't take. */
+  /** Those that the storage doesn't have. */
   private readonly texts = new Map<string, string>()
+  /** What this window has stored last. */
+  private readonly written = new Map<string, string>()
 
   constructor(private readonly kind: string) {
     super()
-    globalThis.addEventListener?.('storage', ({ key }) => {
-      if (key === null || key.startsWith(this.root())) this.tell()
+    globalThis.addEventListener?.('storage', ({ key, oldValue, newValue }) => {
+      if (key !== null && !key.startsWith(this.root())) return
+      // Discarded in another window, it stays where it has been written.
+      if (key !== null && newValue === null && oldValue !== null && this.written.get(key) === oldValue)
+        this.texts.set(key, oldValue)
+      this.tell()
     })
   }
 
@@ -38,8 +44,10 @@ export class KeptTexts extends Subscribable {
   set(key: string, text: string): void {
     const place = this.placeOf(key)
     const isStored = place !== key && text.length <= LONGEST_STORED && tryToStore('localStorage', place, text)
-    if (isStored) this.texts.delete(place)
-    else {
+    if (isStored) {
+      this.written.set(place, text)
+      this.texts.delete(place)
+    } else {
       // What other windows have stored since is theirs.
       if (!this.texts.has(place)) writeStored('localStorage', place, null)
       this.texts.set(place, text)
@@ -50,6 +58,7 @@ export class KeptTexts extends Subscribable {
   delete(key: string): void {
     const place = this.placeOf(key)
     this.texts.delete(place)
+    this.written.delete(place)
     writeStored('localStorage', place, null)
     this.tell()
   }
