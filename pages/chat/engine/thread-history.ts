@@ -92,6 +92,7 @@ async function attachWordsBeforeAsking(
         return policy ? !isClientToolPolicy(policy) : name === 'ask'
       }),
   )
+  if (asking.length === 0) return
   const attach = async (row: RawHistoryMessage) => {
     const { id } = row
     if (!id) return
