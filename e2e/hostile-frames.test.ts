@@ -37,6 +37,14 @@ const trials: [name: string, script: string, notice: RegExp | null][] = [
     'setInterval(() => parent.postMessage(Array.from({ length: 400_000 }, () => ({})), "*"), 100)',
     /sent too much and was stopped/,
   ],
+  [
+    'stores lists of nothing',
+    `const value = []
+    value.length = 4_900_000
+    const params = { scope: 'shared', op: 'set', key: 'k', value }
+    setInterval(() => parent.postMessage({ jsonrpc: '2.0', id: 1, method: 'orvel/storage', params }, '*'), 100)`,
+    null,
+  ],
   ['never ends', 'for (;;);', null],
 ]
 

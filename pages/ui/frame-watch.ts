@@ -1,4 +1,4 @@
-/** What the frame's document can't refuse to a canvas, and the page has to notice itself. */
+/** What a frame's document can't refuse to strangers, and the page has to notice itself. */
 import { type RefObject, useCallback, useEffect, useRef, useState } from 'react'
 import { useLatest } from '@/core/use-latest'
 
@@ -10,41 +10,56 @@ export const FRAME_PERMISSIONS = ['picture-in-picture', 'focus-without-user-acti
 
 type Frame = RefObject<HTMLIFrameElement | null>
 
-/** A canvas may send this many messages at once, and a fifth of that in each second that follows. */
+/** A frame may send this many messages at once, and a fifth of that in each second that follows. */
 const MOST_MESSAGES = 1000
 const MESSAGES_PER_MS = 0.2
 
 /**
- * Tells when the canvas sends more than the page can bear: a message counts once, and once more for each millisecond
- * that it takes to read. Those that wait in line by then are read by nobody.
+ * Tells when the frame sends more than the page can bear: a message counts once, and once more for each millisecond
+ * that it keeps the page busy. Those that wait in line by then are read by nobody.
  */
 export function useFloodWatch(frame: Frame, onFlood: () => void): void {
   const latest = useLatest(onFlood)
   useEffect(() => {
     let room = MOST_MESSAGES
     let last = 0
+    let isFlooded = false
+    const isOwn = ({ source }: MessageEvent) => source !== null && source === frame.current?.contentWindow
     const take = (event: MessageEvent) => {
-      if (!event.source || event.source !== frame.current?.contentWindow) return
-      if (room < 0) {
+      if (!isOwn(event)) return
+      if (isFlooded) {
         event.stopImmediatePropagation()
         return
       }
-      const began = performance.now()
+      const now = performance.now()
+      room = Math.min(MOST_MESSAGES, room + (now - last) * MESSAGES_PER_MS) - 1
+      last = now
       Reflect.get(event, 'data') // the browser reads it when somebody first asks for it
-      const ended = performance.now()
-      room = Math.min(MOST_MESSAGES, room + (began - last) * MESSAGES_PER_MS) - 1 - (ended - began)
-      last = ended
-      if (room < 0) latest()()
+      count(event)
+      window.removeEventListener('message', count)
+      window.addEventListener('message', count) // after all who answer it
+    }
+    const count = (event: MessageEvent) => {
+      if (!isOwn(event) || isFlooded) return
+      const now = performance.now()
+      room -= now - last
+      last = now
+      if (room >= 0) return
+      isFlooded = true
+      latest()()
     }
     window.addEventListener('message', take, true) // before all who would read it
-    return () => window.removeEventListener('message', take, true)
+    return () => {
+      window.removeEventListener('message', take, true)
+      window.removeEventListener('message', count)
+    }
   }, [frame, latest])
 }
 
 const isTypedInto = (element: Element | null): element is HTMLElement =>
   element instanceof HTMLElement && (element.isContentEditable || element.matches('input, textarea'))
 
-/** More in half a minute are no accident of a canvas that likes to be typed into. */
+/** More in half a minute are no accident of a page that likes to be typed into. */
 const MOST_THEFTS = 5
 const THEFTS_COUNT_MS = 30_000
 const HIDDEN_MS = 50

@@ -23,13 +23,23 @@ export function linkOf(value: unknown): string {
   return href
 }
 
+/** How long a text gets by the value at least, before anything is known of its members. */
+function leastLength(value: unknown, mostCharacters: number): number {
+  if (typeof value === 'string' || value instanceof String) return value.length
+  if (ArrayBuffer.isView(value)) return 'length' in value ? 4 * Number(value.length) : 0
+  if (!Array.isArray(value)) return 0
+  const { length } = value
+  // A gap is written as "null". To visit it takes long, to count them doesn't.
+  return 2 * length > mostCharacters ? 2 * length : 5 * length - 3 * Object.keys(value).length
+}
+
 /** The value as JSON, or none when its text would be longer than that. Throws for what JSON can't write. */
 export function jsonWithin(value: unknown, mostCharacters: number): string | undefined {
   const tooLong = new Error('Too long')
   let counted = 0
   try {
-    const text = JSON.stringify(value, (_key, member: unknown) => {
-      counted += 1
+    const text = JSON.stringify(value, function (this: unknown, key, member: unknown) {
+      counted += leastLength(member, mostCharacters) + (Array.isArray(this) ? 0 : key.length)
       if (counted > mostCharacters) throw tooLong
       return member
     })

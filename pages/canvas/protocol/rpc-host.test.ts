@@ -73,13 +73,35 @@ it('hears its own canvas alone, and answers requests alone', async () => {
   expect(canvas.sent).toMatchObject([{ method: 'orvel/notifications/edit-mode' }])
 })
 
-it('is not kept busy by a list of millions of gaps', () => {
-  const gaps: unknown[] = []
-  gaps.length = 100_000_000
-  expect(jsonWithin({ gaps }, 1000)).toBeUndefined()
-  expect(textOf(gaps)).toBe('[object Object]')
-  expect(jsonWithin({ a: 'x' }, 9)).toBe('{"a":"x"}')
-  expect(jsonWithin({ a: 'x' }, 8)).toBeUndefined()
+/** Nobody comes this far who gives up in time. */
+const end = {
+  toJSON: () => {
+    throw new Error('Read to the end')
+  },
+}
+const listOf = (length: number, ...members: unknown[]) => Object.assign(members, { length })
+const manyOf = (value: unknown) => [...Array.from({ length: 200 }, () => value), end]
+const text = 'x'.repeat(100_000)
+
+it.each([
+  ['a list of gaps', listOf(4_000_000, end)],
+  ['many bytes', Object.assign(new Uint8Array(3_000_000), { end })],
+  ['one long text again and again', manyOf(text)],
+  ['one long name again and again', manyOf({ [text]: 0 })],
+])('is not kept busy by %s', (_name, value) => {
+  expect(jsonWithin(value, 10_000_000)).toBeUndefined()
+  expect(textOf(value)).toBe('[object Object]')
+})
+
+it.each([
+  [{ a: 'x' }, '{"a":"x"}'],
+  [[0, 1], '[0,1]'],
+  [listOf(2, 'a'), '["a",null]'],
+  [new Uint8Array(2), '{"0":0,"1":0}'],
+  [[], '[]'],
+])('writes %j when there is room for it, and no sooner', (value, json) => {
+  expect(jsonWithin(value, json.length)).toBe(json)
+  expect(jsonWithin(value, json.length - 1)).toBeUndefined()
 })
 
 it('sets lines off from each other, but not by thousands of blanks', () => {
