@@ -25,7 +25,7 @@ export function linkOf(value: unknown): string {
 
 /** How long a text gets by the value at least, before anything is known of its members. */
 function leastLength(value: unknown, mostCharacters: number): number {
-  if (typeof value === 'string' || value instanceof String) return value.length
+  if (typeof value === 'string') return value.length
   if (ArrayBuffer.isView(value)) return 'length' in value ? 4 * Number(value.length) : 0
   if (!Array.isArray(value)) return 0
   const { length } = value

@@ -14,6 +14,13 @@ import {
 const SHOWN_MS = 3200
 /** Between two reactions of the user. */
 const PAUSE_MS = 600
+/** More, nobody could tell apart. */
+const MOST_SHOWN = 60
+
+/** A changed client may send thousands; no other shows more of one person than that person can send. */
+const hasRoom = (shown: readonly JamReaction[], { senderIdentity }: JamReaction): boolean =>
+  shown.length < MOST_SHOWN &&
+  shown.filter((one) => one.senderIdentity === senderIdentity).length < SHOWN_MS / PAUSE_MS
 
 interface JamReactionBurst extends JamReaction {
   id: string
@@ -33,7 +40,7 @@ export const useJamReactions = (): Reactions =>
 /** Shows each reaction for a moment. Nothing of it is kept anywhere. */
 export function JamReactionsProvider({ children }: { children: ReactNode }) {
   const room = useRoomContext()
-  const [bursts, show] = useFleeting<JamReaction>(SHOWN_MS)
+  const [bursts, show] = useFleeting(SHOWN_MS, hasRoom)
   const lastSent = useRef(-Infinity)
 
   useEffect(() => {
