@@ -71,6 +71,16 @@ describe('questions', () => {
     expect(Object.keys(localStorage).filter((key) => key.includes('answers'))).toEqual([])
   })
 
+  it('go on in the other windows of whoever answers', () => {
+    show(THREE.questions[2]!)
+    fireEvent.change(screen.getByRole('textbox'), { target: { value: 'Because' } })
+    const [key] = Object.keys(localStorage).filter((key) => key.includes('answers'))
+    const newValue = localStorage.getItem(key!)!.replace('Because', 'Because of the')
+    localStorage.setItem(key!, newValue)
+    act(() => void window.dispatchEvent(new StorageEvent('storage', { key, newValue })))
+    expect(screen.getByRole<HTMLTextAreaElement>('textbox').value).toBe('Because of the')
+  })
+
   it.each([
     ['goes on as a message when somebody else was first', 'ann', 'Because of the'],
     ['goes when it was answered in another window', 'me', null],

@@ -2,7 +2,13 @@ import { useEffect, useState } from 'react'
 import { useAuth } from '@/core/accounts/auth-provider'
 import { isUser, userKeyOf } from '@/core/accounts/user-key'
 import { isRecord } from '@/core/json-record'
-import { readStored, readStoredRecord, writeStored, writeStoredValue } from '@/core/page-storage'
+import {
+  onStoredElsewhere,
+  readStored,
+  readStoredRecord,
+  writeStored,
+  writeStoredValue,
+} from '@/core/page-storage'
 import { conversationDraftKey, joinTexts, keepUnsentText } from '@/core/stores/drafts'
 import type { ToolCallPolicy } from '../engine/message/chat-message'
 import { useConversationPlace } from '../place/conversation-place'
@@ -47,6 +53,11 @@ export function useKeptAnswers(
 ): [answering: Answering, change: (change: Partial<Answering>) => void, forget: () => void] {
   const key = useAnswersKey(toolCallId)
   const [answering, setAnswering] = useState(() => readAnswering(key))
+  // What is answered in another window goes on here: both write the whole of it.
+  useEffect(
+    () => (key ? onStoredElsewhere(key, (kept) => kept && setAnswering(readAnswering(key))) : undefined),
+    [key],
+  )
   const change = (change: Partial<Answering>) => {
     const next = { ...answering, ...change }
     setAnswering(next)

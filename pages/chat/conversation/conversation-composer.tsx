@@ -1,6 +1,6 @@
 import { type Ref, useCallback, useEffect, useImperativeHandle, useMemo, useRef, useState } from 'react'
 import { revealPiiPlaceholders } from '@/core/markup/pii'
-import { onStoredElsewhere, readStoredRecord } from '@/core/page-storage'
+import { onStoredElsewhere, readStored, readStoredRecord, storedKeys, writeStored } from '@/core/page-storage'
 import { isChangedElsewhere } from '@/core/shared-edit'
 import {
   joinTexts,
@@ -122,8 +122,10 @@ export function ConversationComposer({
   /** Of the message that is being edited, in place of the draft. */
   const [correction, setCorrection] = useState('')
   const [text, setText] = edit ? [correction, setCorrection] : [draft, setDraft]
-  // A correction outlasts a look elsewhere and a reload, as a draft does.
-  const correctionKey = draftKey && `${draftKey}:correction`
+  // A correction outlasts a look elsewhere and a reload, as a draft does: one for each message, as other windows may
+  // correct others. The session knows which of them is this window's.
+  const corrections = draftKey && `${draftKey}:correction:`
+  const correctionKey = corrections && edit && corrections + edit.messageId
   useToldFailure("Your text can't be kept here", useRoomFailure(correctionKey) ?? failure)
   const isUnkept = useLasting(useUnkeptMessage(sessionId, currentUserId))
   useToldFailure("Your message isn't sent yet, and can't be kept here", isUnkept ? LEAVE_OPEN : null)
@@ -134,8 +136,11 @@ export function ConversationComposer({
   const latest = useLatest({ draft, correction, edit })
 
   const isHistoryCurrent = useChatEngineState(engine, (state) => state.isHistoryCurrent)
-  const takeUpCorrection = useLatest((key: string, isHistoryCurrent: boolean) => {
-    const { kind, messageId, before, written } = readStoredRecord('localStorage', key)
+  const takeUpCorrection = useLatest((corrections: string, isHistoryCurrent: boolean) => {
+    const keys = storedKeys('localStorage').filter((key) => key.startsWith(corrections))
+    const own = readStored('sessionStorage', corrections)
+    const key = keys.find((key) => key === own) ?? keys[0]
+    const { kind, messageId, before, written } = key ? readStoredRecord('localStorage', key) : {}
     if (edit || typeof messageId !== 'string' || typeof written !== 'string') return
     const isQueued = kind === 'queued'
     if (isQueued && !isHistoryCurrent) return
@@ -151,18 +156,20 @@ export function ConversationComposer({
     takenUp.current = written
   })
   useEffect(() => {
-    if (correctionKey) takeUpCorrection()(correctionKey, isHistoryCurrent)
-  }, [correctionKey, isHistoryCurrent, takeUpCorrection])
-  useEffect(() => {
-    if (!correctionKey || !edit) return
+    if (corrections) takeUpCorrection()(corrections, isHistoryCurrent)
+  }, [corrections, isHistoryCurrent, takeUpCorrection])
+  const storeCorrection = useCallback(() => {
+    if (!corrections || !correctionKey || !edit) return
     const { kind, messageId, madeFrom } = edit
     const before = madeFrom.at(-1)
     storeWriting(correctionKey, JSON.stringify({ kind, messageId, before, written: correction }))
-  }, [correctionKey, edit, correction])
+    writeStored('sessionStorage', corrections, correctionKey)
+  }, [corrections, correctionKey, edit, correction])
+  useEffect(storeCorrection, [storeCorrection])
 
   const beginEdit = (kind: MessageEdit['kind'], { id, message }: ChatMessage) => {
     if (kind === 'sent' && edit?.kind === 'queued') operations.cancelEditingQueued()
-    setEditError(null)
+    endEdit()
     onEditChange({ kind, messageId: id, madeFrom: [message] })
     setCorrection(message)
   }
@@ -177,9 +184,13 @@ export function ConversationComposer({
   }
   useImperativeHandle(ref, () => ({ write: setText, edit: (message) => beginEdit('sent', message) }))
 
-  /** Another window has ended the correction: what it had been at first must not replace what was saved. */
+  /**
+   * Another window has ended the correction: what it had been at first must not replace what was saved. What has gone on
+   * here is kept.
+   */
   const leaveCorrection = useLatest(() => {
     if (edit && correction === takenUp.current) cancelEdit()
+    else storeCorrection()
   })
   useEffect(() => {
     if (!correctionKey) return undefined
@@ -198,17 +209,23 @@ export function ConversationComposer({
     if (isLost) keepLostEdit()()
   }, [isLost, keepLostEdit])
 
+  /** Answers whether the message is still being edited. */
+  const noteKnown = (messageId: string, change: (madeFrom: readonly string[]) => readonly string[]) => {
+    const { edit } = latest()
+    if (edit?.messageId !== messageId) return false
+    onEditChange({ ...edit, madeFrom: change(edit.madeFrom) })
+    return true
+  }
   /** Whoever has saved the message in another window since learns of it before it is replaced. */
-  const mayReplace = async (edited: MessageEdit, mine: string): Promise<boolean> => {
-    const { kind, messageId, madeFrom } = edited
+  const mayReplace = async ({ kind, messageId, madeFrom }: MessageEdit, mine: string): Promise<boolean> => {
+    // The next save may begin while this one is on its way.
+    noteKnown(messageId, (known) => [mine, ...known])
     await operations.reloadHistory('reconcile')
     const row = engine.getSnapshot().messages.findLast(({ id }) => id === messageId)
     const latestText = row && (kind === 'queued' ? asWritten(row) : (cut?.(row) ?? row)).message
     const isChanged = latestText !== undefined && isChangedElsewhere({ mine, madeFrom }, latestText)
-    if (latest().edit?.messageId === messageId) {
-      onEditChange({ ...edited, madeFrom: isChanged ? [...madeFrom, latestText] : [mine, ...madeFrom] })
-      if (isChanged) setEditError('Changed in another window. Save again to replace that.')
-    }
+    if (isChanged && noteKnown(messageId, (known) => [...known, latestText]))
+      setEditError('Changed in another window. Save again to replace that.')
     return !isChanged
   }
   const saveSentEdit = async (edited: MessageEdit, text: string) => {
@@ -229,7 +246,7 @@ export function ConversationComposer({
     if (!ok) setEditError(error ?? 'Failed to edit message')
     else if (latest().correction === shown) endEdit()
     // What was typed since is a correction of its own.
-    else onEditChange({ ...edited, madeFrom: [...madeFrom, text] })
+    else noteKnown(messageId, (known) => [...known, text])
   }
 
   /** Above what has been written meanwhile. */

@@ -91,10 +91,15 @@ test('tells the agent what a message is about, and no reader', async () => {
   act(() => backend.lose())
 })
 
+function keepCorrection(correction: { messageId: string; before: string; written: string }): string {
+  const key = `${conversationDraftKey('me', 'W', 'T')}:correction:${correction.messageId}`
+  localStorage.setItem(key, JSON.stringify(correction))
+  return key
+}
+
 test('ends a correction that another window has ended, unless it has gone on here', async () => {
   const stored = { id: uuid(1), role: 'user', content: 'Helo', timestamp: 1, status: 'done' }
-  const key = `${conversationDraftKey('me', 'W', 'T')}:correction`
-  localStorage.setItem(key, JSON.stringify({ messageId: uuid(1), before: 'Helo', written: 'Hell' }))
+  const key = keepCorrection({ messageId: uuid(1), before: 'Helo', written: 'Hell' })
   const backend = showPanel([stored])
   await screen.findByText('Editing message')
   const field = screen.getByRole('textbox', { name: /^Describe/ })
@@ -102,8 +107,10 @@ test('ends a correction that another window has ended, unless it has gone on her
   const endElsewhere = () =>
     act(async () => window.dispatchEvent(new StorageEvent('storage', { key, newValue: null })))
   await write('Hello')
+  localStorage.removeItem(key)
   await endElsewhere()
   expect(screen.queryByText('Editing message')).toBeTruthy()
+  expect(localStorage.getItem(key)).toContain('"written":"Hello"')
   await write('Hell')
   await endElsewhere()
   expect([screen.queryByText('Editing message'), field.textContent]).toEqual([null, ''])
@@ -113,7 +120,7 @@ test('ends a correction that another window has ended, unless it has gone on her
 test('keeps what is typed into a correction while the words before are being saved', async () => {
   const stored = { id: uuid(1), role: 'user', content: 'Helo', timestamp: 1, status: 'done' }
   const correction = { messageId: uuid(1), before: 'Helo', written: 'Hello' }
-  localStorage.setItem(`${conversationDraftKey('me', 'W', 'T')}:correction`, JSON.stringify(correction))
+  keepCorrection(correction)
   const answers: (() => void)[] = []
   const edit = vi
     .spyOn(messagesApi, 'edit')
@@ -134,6 +141,30 @@ test('keeps what is typed into a correction while the words before are being sav
   act(() => backend.lose())
 })
 
+test('takes no correction of its own for that of another window, however late the answers are', async () => {
+  const stored = { id: uuid(1), role: 'user', content: 'Helo', timestamp: 1, status: 'done' }
+  keepCorrection({ messageId: uuid(1), before: 'Helo', written: 'Hello' })
+  const edit = vi.spyOn(messagesApi, 'edit').mockImplementation(async (_id, content) => {
+    stored.content = content
+    return null
+  })
+  const backend = showPanel([stored])
+  await screen.findByText('Editing message')
+  const field = screen.getByRole('textbox', { name: /^Describe/ })
+  const save = () => act(async () => fireEvent.keyDown(field, { key: 'Enter' }))
+  const answers: (() => void)[] = []
+  vi.mocked(messagesApi.listByThread).mockImplementation(
+    () => new Promise((resolve) => answers.push(() => resolve({ messages: [stored] }))),
+  )
+  await save()
+  await writerIn(field)('Hello, world')
+  await save()
+  while (answers.length > 0) await act(async () => answers.shift()!())
+  expect(screen.queryByRole('alert')).toBeNull()
+  expect(edit.mock.lastCall?.[1]).toBe(`${ABOUT}Hello, world`)
+  act(() => backend.lose())
+})
+
 test.each([
   ['sent', 'done', 'edit', uuid(1)],
   ['queued', 'queued', 'updateQueued', uuid(2)],
@@ -149,7 +180,7 @@ test.each([
       sender_user_id: 'me',
     }
     const correction = { kind, messageId, before: 'Helo', written: 'Hello' }
-    localStorage.setItem(`${conversationDraftKey('me', 'W', 'T')}:correction`, JSON.stringify(correction))
+    keepCorrection(correction)
     const save = vi.spyOn(messagesApi, operation).mockResolvedValue(null)
     const backend = showPanel([stored])
     await screen.findByText(/^Editing/)
@@ -172,7 +203,7 @@ test.each([
 ])('whoever left while correcting a waiting message %s', async (_what, status, heading) => {
   const waiting = { role: 'user', content: 'The cart', timestamp: 1, status, sender_user_id: 'me' }
   const correction = { kind: 'queued', messageId: uuid(7), before: 'The cart', written: 'The whole cart' }
-  localStorage.setItem(`${conversationDraftKey('me', 'W', 'T')}:correction`, JSON.stringify(correction))
+  keepCorrection(correction)
   const backend = showPanel([{ ...waiting, id: uuid(7) }])
   const field = await screen.findByRole('textbox', { name: /^Describe/ })
   await waitFor(() => expect(field.textContent).toBe('The whole cart'))

@@ -112,6 +112,8 @@ it.each([
   description = 'Plans for May'
   await leave()
   await screen.findByText(/^Somebody else has changed the description/)
+  // Whoever closes the page has decided nothing.
+  await act(async () => void window.dispatchEvent(new Event('pagehide')))
   expect([written(), field().value]).toEqual([[], 'Plans for June'])
   fireEvent.click(screen.getByRole('button', { name: decision }))
   const saved = decision === 'Keep mine' ? ['PUT /topics/T {"description":"Plans for June"}'] : []

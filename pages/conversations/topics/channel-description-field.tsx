@@ -13,6 +13,10 @@ import { Field } from '@/ui/field'
 import { TextArea } from '@/ui/input'
 import { changeTopics } from '@/workspace/lists/cached-lists'
 
+function refuseConflict(edit: MemberEdit<string>, theirs: string): void {
+  if (isChangedElsewhere(edit, theirs)) throw new ChangedElsewhere()
+}
+
 /** Saved when the field is left. */
 export function ChannelDescriptionField({
   topic: { id, description },
@@ -30,11 +34,14 @@ export function ChannelDescriptionField({
     {
       check: async (edit) => {
         const theirs = (await topicsApi.get(id)).description ?? ''
-        if (!isChangedElsewhere(edit, theirs)) return
         show(theirs)
-        throw new ChangedElsewhere()
+        refuseConflict(edit, theirs)
       },
-      save: async ({ mine }) => {
+      save: async (edit) => {
+        const { mine } = edit
+        // A closing page checks nothing, and may know all the same.
+        const known = queryClient.getQueryData(queryKeys.discuss.topics(companyId))
+        refuseConflict(edit, known?.find((topic) => topic.id === id)?.description ?? mine)
         await topicsApi.update(id, { description: mine })
         show(mine)
         tellOtherWindows(queryKeys.discuss.topic(companyId, id), queryKeys.discuss.topics(companyId))
