@@ -1,9 +1,9 @@
 /** Files of a project: seen, changed and kept, in a browser without a desktop. */
 import { talkTo } from '@practice/workspace/testing'
-import type { Page } from 'playwright-core'
+import type { Dialog, Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, it } from 'vitest'
 
-import { startWebApp, type WebApp } from './kit/web-app'
+import { PAGES_URL, startWebApp, type WebApp } from './kit/web-app'
 
 let app: WebApp
 beforeAll(async () => {
@@ -24,15 +24,8 @@ async function openFiles(page: Page, project: string, thread = 'new'): Promise<v
 
 const row = (page: Page, name: string) => page.getByRole('treeitem').filter({ hasText: name })
 
-it('runs the scripts of a page that is previewed, out of reach of the application and of others', async () => {
-  const page = await app.enter()
-  const called: string[] = []
-  await page.route('https://outside.example/*', (route) => {
-    called.push(route.request().url())
-    return route.abort()
-  })
+async function openUploaded(page: Page, name: string, mimeType: string, text: string): Promise<void> {
   await openFiles(page, 'Hiring')
-  const script = `try { localStorage.length } catch (error) { document.body.append('ran into ' + error.name) }`
   const [picker] = await Promise.all([
     page.waitForEvent('filechooser'),
     (async () => {
@@ -40,11 +33,20 @@ it('runs the scripts of a page that is previewed, out of reach of the applicatio
       await page.getByRole('menuitem', { name: 'Upload' }).click()
     })(),
   ])
-  const buffer = Buffer.from(
-    `<h1>Hello</h1><img src="https://outside.example/?read"><script>${script}</script>`,
-  )
-  await picker.setFiles({ name: 'page & co.html', mimeType: 'text/html', buffer })
-  await row(page, 'page & co.html').click()
+  await picker.setFiles({ name, mimeType, buffer: Buffer.from(text) })
+  await row(page, name).click()
+}
+
+it('runs the scripts of a page that is previewed, out of reach of the application and of others', async () => {
+  const page = await app.enter()
+  const called: string[] = []
+  await page.route('https://outside.example/*', (route) => {
+    called.push(route.request().url())
+    return route.abort()
+  })
+  const script = `try { localStorage.length } catch (error) { document.body.append('ran into ' + error.name) }`
+  const text = `<h1>Hello</h1><img src="https://outside.example/?read"><script>${script}</script>`
+  await openUploaded(page, 'page & co.html', 'text/html', text)
   const preview = page.frameLocator('iframe[title="page & co.html"]').locator('body')
   await expect.poll(() => preview.textContent()).toContain('ran into SecurityError')
   const allow = page.getByRole('button', { name: 'Load them' })
@@ -52,6 +54,28 @@ it('runs the scripts of a page that is previewed, out of reach of the applicatio
   expect(called).toEqual([])
   await allow.click()
   await expect.poll(() => called).toEqual(['https://outside.example/?read'])
+})
+
+it('asks before a link of a PDF file takes the window elsewhere', async () => {
+  const page = await app.enter()
+  const objects = [
+    '<</Type/Catalog/Pages 2 0 R>>',
+    '<</Type/Pages/Kids[3 0 R]/Count 1>>',
+    '<</Type/Page/Parent 2 0 R/MediaBox[0 0 600 600]/Annots[4 0 R]>>',
+    `<</Type/Annot/Subtype/Link/Rect[0 0 600 600]/A<</S/URI/URI(${PAGES_URL}/terms.html)>>>>`,
+  ]
+  const body = objects.map((object, place) => `${place + 1} 0 obj${object}endobj`).join('\n')
+  await openUploaded(page, 'link.pdf', 'application/pdf', `%PDF-1.4\n${body}\ntrailer<</Root 1 0 R>>\n%%EOF`)
+  let question: Dialog | undefined
+  page.on('dialog', (dialog) => {
+    question = dialog
+    void dialog.dismiss()
+  })
+  const viewer = page.locator('iframe[title="link.pdf"]')
+  // Whoever clicks before the viewer has drawn the page follows no link.
+  await expect.poll(() => viewer.click().then(() => question?.type())).toBe('beforeunload')
+  expect(new URL(page.url()).pathname).toMatch(/^\/p\//)
+  await viewer.waitFor()
 })
 
 it('marks what is edited in a worktree, and saves it there', async () => {
