@@ -37,9 +37,15 @@ const newPart = (text: string, said: string): string => {
 
 const joined = (said: string, part: string): string => (said ? `${said}\n\n${part}` : part)
 
-/** Where the body of the message says it, in lines of its own; below 0 where it doesn't. */
-const placeIn = (body: string, part: string, from: number): number =>
-  `\n${body.replaceAll('\r', '\n')}\n`.indexOf(`\n${part}\n`, from)
+/** What the body of the message begins with is no narration beside it. */
+const isInBody = (part: string, body: string): boolean =>
+  body !== '' && (part === body || body.startsWith(`${part}\n`))
+
+/** Where the words end in the body, in lines of their own; 0 where it doesn't hold them. */
+function endOf(words: string, body: string): number {
+  const start = `\n${body}\n`.indexOf(`\n${words}\n`)
+  return start < 0 ? 0 : start + words.length
+}
 
 const callIdOf = ({ policy, toolCallId, id }: AgentTraceStep): string =>
   policy?.tool_call_id ?? toolCallId ?? id
@@ -61,44 +67,44 @@ export function segmentTurn({ trace = [], text, isActive, decided = [] }: Turn):
   segments: TurnSegment[]
   tail: string
 } {
-  const body = text.trim()
+  /** What of it doesn't stand in the segments. */
+  let body = text.trim().replaceAll('\r\n', '\n')
   const visible = trace.filter((step) => isVisibleTraceStep(step) && !isHiddenMetaTool(step.name))
   const end = body === '' ? visible.length : visible.findLastIndex(({ type }) => type !== 'message') + 1
   const open = new Map(decided.map((detail) => [detail.policy!.tool_call_id, detail]))
   const segments: TurnSegment[] = []
   let said = ''
-  /** How far the steps have come in the body, and how much of it stands in the segments. */
-  let [read, cut] = [0, 0]
-  /** Of the words in between. */
-  let readId: string | undefined
+  let [words, wordsId] = ['', '']
   let isApart = true
+  let isCut = false
   for (const step of visible.slice(0, end)) {
-    const last = segments.at(-1)
-    if (step.type !== 'message') {
-      isApart = true
-      const detail = open.get(callIdOf(step))
-      if (!detail) continue
-      open.delete(callIdOf(step))
-      if (readId) segments.push({ kind: 'narration', id: readId, text: body.slice(cut, read).trim() })
-      if (last?.kind === 'decisions' && !readId) last.details.push(detail)
-      else segments.push({ kind: 'decisions', id: step.id, details: [detail] })
-      cut = read
-      readId = undefined
-      continue
-    }
-    const part = newPart(step.content?.trim() ?? '', said)
-    if (part === '') continue
-    said = joined(said, part)
-    const place = placeIn(body, part, read)
-    if (place >= 0) {
-      read = place + part.length
-      readId ??= step.id
-    } else if (isActive) {
+    if (step.type === 'message') {
+      const part = newPart(step.content?.trim() ?? '', said)
+      if (part === '') continue
+      said = joined(said, part)
+      ;[words, wordsId] = [part, step.id]
+      if (!isActive || isInBody(part, body)) continue
+      const last = segments.at(-1)
       if (last?.kind === 'narration' && !isApart) last.text = joined(last.text, part)
       else segments.push({ kind: 'narration', id: step.id, text: part })
       isApart = false
+      continue
     }
+    isApart = true
+    const detail = open.get(callIdOf(step))
+    if (!detail) continue
+    open.delete(callIdOf(step))
+    const wordsEnd = words && endOf(words, body)
+    if (wordsEnd) {
+      segments.push({ kind: 'narration', id: wordsId, text: body.slice(0, wordsEnd) })
+      body = body.slice(wordsEnd).trimStart()
+      isCut = true
+    }
+    words = ''
+    const last = segments.at(-1)
+    if (last?.kind === 'decisions') last.details.push(detail)
+    else segments.push({ kind: 'decisions', id: step.id, details: [detail] })
   }
   if (open.size > 0) segments.unshift({ kind: 'decisions', id: 'others', details: [...open.values()] })
-  return { segments, tail: cut === 0 ? text : body.slice(cut).trimStart() }
+  return { segments, tail: isCut ? body : text }
 }
