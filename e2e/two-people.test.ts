@@ -1,4 +1,5 @@
 /** Several people, or one in several windows, edit the same at the same time. */
+import { talkTo } from '@practice/workspace/testing'
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { sharedWebApp } from './kit/shared-web-app'
@@ -49,4 +50,19 @@ test('a saved skill shows in every window, and replaces nothing that somebody el
   await mina.getByText('Saved', { exact: true }).waitFor()
   await mina.reload()
   await expect.poll(() => mina.getByText('Warm the pot first. Milk comes last.').count()).toBe(1)
+})
+
+test('whoever writes in a channel that somebody archives keeps the text in reach', async () => {
+  const { call, signIn } = talkTo(app.practice)
+  const mina = await signIn('mina@northwind.example')
+  const yara = await signIn('yara@northwind.example')
+  const { body } = await call('/api/topics', mina, { title: 'autumn', users: [yara.userId] })
+  const page = await app.enter()
+  await page.goto(`/topics/${body.id}`)
+  await page.getByRole('textbox', { name: /^Message the team/ }).fill('A long thought')
+  await call(`/api/topics/${body.id}`, mina, undefined, 'DELETE')
+  await page.getByText('Conversation not found').waitFor()
+  await page.getByText('A long thought').waitFor()
+  await page.reload()
+  await expect.poll(() => page.getByText('A long thought').count()).toBe(1)
 })

@@ -2,13 +2,23 @@ import { CloudOff, Lock, SearchX } from 'lucide-react'
 import { useNavigate } from 'react-router'
 import { messageOf } from '@/core/message-of'
 import { ROUTES } from '@/core/paths'
+import { usePersistedDraft } from '@/core/stores/drafts'
 import { Button } from '@/ui/button'
+import { CopySnippet } from '@/ui/copy-snippet'
 import { EmptyState } from '@/ui/states'
+import { useDraftKey } from '@/workspace/draft-key'
 import { conversationErrorReason } from '../place/message-links'
 
-/** Fills the page of a conversation that can't be opened, or not yet. */
-export function ConversationUnavailable({ error }: { error: unknown }) {
+interface ConversationUnavailableProps {
+  error: unknown
+  /** As `Conversation` has it. */
+  draftName: string | null
+}
+
+/** Fills the page of a conversation that can't be opened, or not yet. What was written there stays in reach. */
+export function ConversationUnavailable({ error, draftName }: ConversationUnavailableProps) {
   const navigate = useNavigate()
+  const [draft] = usePersistedDraft(useDraftKey(draftName))
   const reason = conversationErrorReason(error)
   if (reason === null)
     return (
@@ -24,9 +34,19 @@ export function ConversationUnavailable({ error }: { error: unknown }) {
       icon={isDenied ? <Lock /> : <SearchX />}
       title={isDenied ? "You don't have access to this conversation" : 'Conversation not found'}
       description={
-        isDenied
-          ? "It's private to its members. Ask someone in it to add you."
-          : 'It may have been deleted, or the link is wrong.'
+        <>
+          {isDenied
+            ? "It's private to its members. Ask someone in it to add you."
+            : 'It may have been deleted, or the link is wrong.'}
+          {draft.trim() !== '' && (
+            <div className="mt-4 text-left">
+              <p className="mb-1">What you have written here isn't sent:</p>
+              <div className="max-h-60 overflow-y-auto">
+                <CopySnippet label="your text" value={draft} />
+              </div>
+            </div>
+          )}
+        </>
       }
       action={<Button onClick={() => void navigate(ROUTES.DASHBOARD)}>Go to Home</Button>}
     />

@@ -76,9 +76,10 @@ export function DmPage({ dmId }: { dmId: string }) {
     void outdate(queryKeys.discuss.dms(companyId))
   }
 
+  const draftName = `dm:${dmId}`
   if (!dm) {
     return error ? (
-      <ConversationUnavailable error={error} />
+      <ConversationUnavailable error={error} draftName={draftName} />
     ) : (
       <LoadingNotice text="Loading conversation..." />
     )
@@ -110,7 +111,7 @@ export function DmPage({ dmId }: { dmId: string }) {
       )}
       <Conversation
         conversation={conversation}
-        draftName={`dm:${dmId}`}
+        draftName={draftName}
         onSend={(text, files) =>
           sendConversationMessage(conversation, {
             text,

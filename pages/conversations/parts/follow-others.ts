@@ -57,5 +57,5 @@ export function useOpenedRecord<Record extends { id: string }>(
   const { data, error, companyId } = query
   const list = listKey && companyId ? queryClient.getQueryData(listKey(companyId)) : undefined
   const listed = list?.find((one) => one.id === id) ?? null
-  return { record: data ?? (conversationErrorReason(error) ? null : listed), error }
+  return { record: conversationErrorReason(error) ? null : (data ?? listed), error }
 }

@@ -161,7 +161,8 @@ export function AgentThreadPage({ projectId, threadId }: { projectId: string; th
       ...options,
     })
 
-  if (error) return <ConversationUnavailable error={error} />
+  const draftName = threadDraftName(projectId, threadId)
+  if (error) return <ConversationUnavailable error={error} draftName={draftName} />
   return (
     <div data-chat-composer-root className="relative flex min-h-0 flex-1 flex-col bg-surface-main">
       <AgentThreadHeader
@@ -176,7 +177,7 @@ export function AgentThreadPage({ projectId, threadId }: { projectId: string; th
       <AgentAvatarToneContext value={project ? projectVisual(project).hueClass : undefined}>
         <Conversation
           conversation={conversation}
-          draftName={threadDraftName(projectId, threadId)}
+          draftName={draftName}
           onSend={send}
           onNewAgent={
             project

@@ -138,8 +138,13 @@ export function ConversationPage({ kind, id }: ConversationPageProps) {
     else tellFailure("Couldn't open the file", new Error('Open its project first, and then the file again.'))
   }
 
+  const draftName = isTopic ? `topic:${id}` : null
   if (!record) {
-    return error ? <ConversationUnavailable error={error} /> : <LoadingNotice text="Loading thread..." />
+    return error ? (
+      <ConversationUnavailable error={error} draftName={draftName} />
+    ) : (
+      <LoadingNotice text="Loading thread..." />
+    )
   }
   const { title } = record
   return (
@@ -165,7 +170,7 @@ export function ConversationPage({ kind, id }: ConversationPageProps) {
         <AgentAvatarToneContext value={project && !isTopic ? projectVisual(project).hueClass : undefined}>
           <Conversation
             conversation={conversation}
-            draftName={isTopic ? `topic:${id}` : null}
+            draftName={draftName}
             onSend={(text, files) =>
               sendConversationMessage(conversation, {
                 text,

@@ -39,7 +39,7 @@ function addThread(thread: AgentThread | undefined, givenProjectId?: string): vo
   else if (projectId) listThread(projectId, thread)
 }
 
-/** The user may read more than before: a page that was closed to them opens, and so do links to its messages. */
+/** The user may read more than before, or less: pages open or close to them, and so do links to their messages. */
 function outdateAccess(companyId: string | null, topicId?: string): void {
   const isOfAccess = (key: QueryKey) => key[0] === 'conversation-access' || key.at(-1) === 'preview'
   void queryClient.invalidateQueries({ predicate: ({ queryKey }) => isOfAccess(queryKey) })
@@ -123,6 +123,7 @@ export function useThreadEvents(selectedProjectId: string | null): void {
       if (!project_id) return
       changeProjects(removeEntry(project_id))
       for (const { id } of activeThreads.of(project_id)) clearUnread(id)
+      outdateAccess(companyId)
       if (project_id === projectId)
         leave('This project is closed to you now', ROUTES.DASHBOARD, { replace: true })
     },
@@ -140,6 +141,7 @@ export function useThreadEvents(selectedProjectId: string | null): void {
     onTopicRemoved: ({ topic_id }) => {
       if (!topic_id) return
       forgetTopic(topic_id)
+      outdateAccess(companyId, topic_id)
       if (topic_id === open.topicId)
         leave('This channel is closed to you now', ROUTES.DASHBOARD, { replace: true })
     },
