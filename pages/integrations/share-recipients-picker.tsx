@@ -14,7 +14,6 @@ import { IconButton } from '@/ui/icon-button'
 import { LoadedList } from '@/ui/loaded-list'
 import { findOrgUser, orgUserDisplayName } from '@/ui/members'
 import { skipSecondPress } from '@/ui/second-press'
-import { Skeleton } from '@/ui/skeleton'
 import { useGrowingList } from '@/ui/use-growing-list'
 import { shareDisplayName } from './connection-helpers'
 
@@ -65,16 +64,6 @@ export function ShareRecipientsPicker({
         name="people with access"
         failure={failure}
         items={shares}
-        loading={
-          <div aria-busy className="flex flex-col gap-3 py-2">
-            {['w-40', 'w-28'].map((width) => (
-              <div key={width} className="flex items-center gap-3">
-                <Skeleton className="size-8 rounded-full" />
-                <Skeleton className={cn('h-3.5', width)} />
-              </div>
-            ))}
-          </div>
-        }
         empty={emptyText}
         className="px-0 py-2 text-base text-muted-foreground"
       >
