@@ -2,8 +2,10 @@
  * The unit test files of a worker share one page, and the packages that it has loaded: loading them anew for each file
  * would take most of a run. In return, each file clears here what the next one would trip over.
  */
+import { cpus } from 'node:os'
+
 import type { Window } from 'happy-dom'
-import { afterAll, beforeAll, vi } from 'vitest'
+import { afterAll, afterEach, beforeAll, vi } from 'vitest'
 
 // Our own modules keep stores, caches and accounts. Each file loads them anew.
 vi.resetModules()
@@ -13,8 +15,14 @@ const pageAddress = hasPage ? location.href : ''
 const endTimers = followTimers()
 const joinChannels = separateChannels()
 const { waitFor } = vi
-// It gives up after a second unless told otherwise: a busy machine takes longer.
-vi.waitFor = (check, options = 60_000) => waitFor(check, options)
+/** How long a machine at rest may take for what a test waits for. */
+let patience = 10_000
+/** A file that has failed needn't be sure of the rest. */
+const AFTER_FAILURE_MS = 2000
+const MOST_SEARCHES = 6
+// Unless told otherwise, it gives up after a second.
+vi.waitFor = (check, options) =>
+  options ? waitFor(check, options) : searchPatiently(() => waitFor(check, patience))
 const { setImmediate } = globalThis
 let forgetPatience = () => {}
 const endListeners = hasPage ? [window, document].map(followListeners) : []
@@ -24,12 +32,11 @@ beforeAll(async () => {
   const { configure, getConfig } = await import('@testing-library/react')
   const before = getConfig()
   configure({
-    // Components are given as much time to show something as everything else is.
-    asyncUtilTimeout: 30_000,
-    // They listen once their effects have run, which on a busy machine is a moment after they show.
+    asyncUtilTimeout: patience,
+    // Components listen once their effects have run, which on a busy machine is a moment after they show.
     asyncWrapper: (search) =>
       before.asyncWrapper(async () => {
-        const found = await search()
+        const found = await searchPatiently(search)
         await new Promise((resolve) => setImmediate(resolve))
         return found
       }),
@@ -37,8 +44,17 @@ beforeAll(async () => {
   forgetPatience = () => configure(before)
 })
 
+afterEach(async ({ task }) => {
+  const isUnit = task.file.projectName === 'unit'
+  if (!isUnit || task.result?.state !== 'fail' || patience === AFTER_FAILURE_MS) return
+  patience = AFTER_FAILURE_MS
+  vi.setConfig({ expect: { poll: { timeout: patience } } })
+  if (hasPage) (await import('@testing-library/react')).configure({ asyncUtilTimeout: patience })
+})
+
 afterAll(async () => {
   forgetPatience()
+  vi.resetConfig()
   vi.waitFor = waitFor
   vi.useRealTimers()
   vi.unstubAllGlobals()
@@ -49,6 +65,26 @@ afterAll(async () => {
   // Late requests, retries and intervals of this file would run in the midst of the next. Last, as clearing begins some.
   endTimers()
 })
+
+/** Searches again as long as the machine is so busy that what is missing may only be late. */
+async function searchPatiently<Found>(search: () => Promise<Found>): Promise<Found> {
+  for (let searches = 1; ; searches++) {
+    const before = workOfMachine()
+    try {
+      return await search()
+    } catch (error) {
+      const now = workOfMachine()
+      const isBusy = now.idle - before.idle < (now.all - before.all) / 2
+      if (!isBusy || searches === MOST_SEARCHES || patience === AFTER_FAILURE_MS) throw error
+    }
+  }
+}
+
+function workOfMachine() {
+  const times = cpus().map((cpu) => cpu.times)
+  const all = times.flatMap((kinds) => Object.values(kinds)).reduce((sum, time) => sum + time, 0)
+  return { all, idle: times.reduce((sum, { idle }) => sum + idle, 0) }
+}
 
 /** What a file leaves half loaded would go past the mocks of the next. An import that has failed is never told as over. */
 const importsSettled = () =>
