@@ -30,6 +30,7 @@ export async function openBarePage(url: string) {
   })
   return {
     page,
+    ended,
     /** As the desktop runtime takes over a page. */
     attachment: { connection, session: page, target },
     async close() {

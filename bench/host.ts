@@ -13,7 +13,7 @@ import { startDesktop } from '../e2e/kit/desktop'
 import { launchHost } from '../e2e/kit/host'
 import { startWebApp } from '../e2e/kit/web-app'
 import { openBarePage } from './bare-chromium'
-import { medianRatioOf } from './ratio'
+import { medianRatioOf, unlessEnded } from './ratio'
 
 const script = resolve('build/host.js')
 
@@ -65,7 +65,8 @@ export async function storedAccountRatio(): Promise<number> {
 async function paintOfHost(): Promise<number> {
   const begun = now()
   const host = await launchHost({ script })
-  const painted = await firstPaint((expression) => host.page.evaluate(expression))
+  const paint = firstPaint((expression) => host.page.evaluate(expression))
+  const painted = await unlessEnded(host.ended, paint)
   await host.stop()
   return painted - begun
 }
@@ -73,7 +74,8 @@ async function paintOfHost(): Promise<number> {
 async function paintOfChromium(url: string): Promise<number> {
   const begun = now()
   const bare = await openBarePage(url)
-  const painted = await firstPaint((expression) => evaluate(bare.page, expression))
+  const paint = firstPaint((expression) => evaluate(bare.page, expression))
+  const painted = await unlessEnded(bare.ended, paint)
   await bare.close()
   return painted - begun
 }

@@ -6,6 +6,15 @@ async function timeOf(work: () => unknown): Promise<number> {
   return performance.now() - begun
 }
 
+/** A program that ends also ends its measure, which would wait for ever. */
+export const unlessEnded = <Result>(ended: Promise<unknown>, measured: Promise<Result>): Promise<Result> =>
+  Promise.race([
+    measured,
+    ended.then(() => {
+      throw new Error('The program ended while it was measured.')
+    }),
+  ])
+
 /** How long some work takes, measured by other work in the same run. */
 export const medianRatio = (work: () => unknown, yardstick: () => unknown): Promise<number> =>
   medianRatioOf(

@@ -14,7 +14,7 @@ import { WebSocket } from 'ws'
 
 import { startWebApp } from '../e2e/kit/web-app'
 import { pagesSettings } from '../scripts/build.mjs'
-import { medianRatioOf } from './ratio'
+import { medianRatioOf, unlessEnded } from './ratio'
 
 const ROUNDS = 7
 const isHeadless = process.platform === 'linux' && !process.env.DISPLAY && !process.env.WAYLAND_DISPLAY
@@ -105,14 +105,24 @@ async function startOf(program: Program, then?: (evaluate: Evaluate) => Promise<
   const portFile = join(profile, 'DevToolsActivePort')
   rmSync(portFile, { force: true })
   const begun = now()
-  const child = spawn(command, args, { env: { ...process.env, ...env }, stdio: 'ignore' })
+  const child = spawn(command, args, { env: { ...process.env, ...env }, stdio: ['ignore', 'pipe', 'pipe'] })
+  let complaints = ''
+  child.stdout.resume()
+  child.stderr.on('data', (text) => (complaints += text))
+  // Once everything has ended that it has started: npm goes first, while port and profile are still in use.
   const ended = new Promise((resolve) => child.once('close', resolve))
-  try {
+  const measure = async () => {
     const observer = await observePage(portFile)
     const rest = await observer.rest
     await then?.(observer.evaluate)
     observer.close()
     return rest - begun
+  }
+  try {
+    return await unlessEnded(ended, measure())
+  } catch (error) {
+    console.error(complaints)
+    throw error
   } finally {
     child.kill()
     await ended
