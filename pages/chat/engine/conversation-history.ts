@@ -6,6 +6,7 @@ import {
   loadChatSnapshot,
   saveChatSnapshot,
 } from '@/core/chat-snapshots'
+import type { HistoryQuery } from '@/core/endpoints/messages'
 import { messageOf } from '@/core/message-of'
 import { hasUnconfirmedLocalEcho, isFinished, hasUnresolvedFileConflicts } from './message/message-status'
 import { isPolicyAwaitingApproval, policyStatusRank } from './message/policy'
@@ -72,6 +73,16 @@ function withToolCalls(
     ({ status, chat_message_id: id }) => policyStatusRank(status) === 3 && (!id || ids.has(id)),
   )
   return mergeToolCallSnapshots(mergeToolCallSnapshots(rows, toolCalls), decided)
+}
+
+/** What has come since to an answer that goes on counts for more. */
+function withLateSteps(listed: ChatMessage[], stored: ChatMessage[]): ChatMessage[] {
+  const running = new Set(listed.filter(({ isStreaming }) => isStreaming).map(({ id }) => id))
+  const rows = keepRicherAgentTraces(
+    listed,
+    stored.filter(({ id }) => !running.has(id)),
+  )
+  return rows === listed ? listed : mergeToolCallSnapshots(rows, heldPolicies(listed))
 }
 
 /** The stored part of a conversation: its first page, what came since then, and the pages before it. */
@@ -235,13 +246,23 @@ export class ConversationHistory {
     core.set({ messages, contextUsage })
   }
 
+  private async fetch(query: HistoryQuery): Promise<HistoryPage> {
+    const { core } = this
+    const isShown = this.stillShown()
+    const page = await core.options.history.fetch(query)
+    void page.late?.then(() => {
+      if (isShown()) core.setMessages((listed) => withLateSteps(listed, this.parse(page.rawMessages)))
+    })
+    return page
+  }
+
   /** Reads the newest messages. Rejects where that fails. */
   async read(mode: Mode): Promise<void> {
     if (!this.core.options.history.enabled) return
     const isShown = this.stillShown()
     const askedAt = ++this.moment
     try {
-      let page = await this.core.options.history.fetch({ limit: PAGE_SIZE })
+      let page = await this.fetch({ limit: PAGE_SIZE })
       while (isShown() && this.outgoing.hasDoubtsBefore(beginningOf(page))) page = await this.extend(page)
       this.failures = 0
       if (isShown()) this.applyHistoryPage(page, mode, askedAt)
@@ -267,7 +288,7 @@ export class ConversationHistory {
 
   /** With the older messages before it. A backend that stays where it is has no more. */
   private async extend(page: HistoryPage): Promise<HistoryPage> {
-    const { rawMessages, toolCalls, hasMore, nextBefore } = await this.core.options.history.fetch({
+    const { rawMessages, toolCalls, hasMore, nextBefore } = await this.fetch({
       limit: PAGE_SIZE,
       before: page.nextBefore!,
     })
@@ -414,7 +435,7 @@ export class ConversationHistory {
   /** What has changed before it was shown is known to the backend alone, and read again. */
   private async readOlder(before: string, isAwaited: () => boolean): Promise<HistoryPage> {
     const askedAt = ++this.moment
-    const page = await this.core.options.history.fetch({ limit: PAGE_SIZE, before })
+    const page = await this.fetch({ limit: PAGE_SIZE, before })
     const isOld = page.rawMessages.some(({ id }) => this.eventSince(askedAt, id))
     return isOld && isAwaited() ? this.readOlder(before, isAwaited) : page
   }

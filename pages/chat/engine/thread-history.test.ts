@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { messagesApi } from '@/core/endpoints/messages'
 import { wait } from '@/core/wait'
 import { ChatEngine } from './chat-engine'
+import type { ChatMessage } from './message/chat-message'
 import { parseHistoryMessages } from './rows/history-rows'
 import { engineOptions, PlayedBackend } from './testing'
 import { loadThreadHistory, prefetchThreadHistory, takePageAhead } from './thread-history'
@@ -21,16 +22,12 @@ beforeEach(() => {
 })
 afterEach(() => {
   backend.lose()
+  vi.useRealTimers()
   vi.restoreAllMocks()
 })
 
-test('what was read ahead, once, shows until it has been read again', async () => {
-  words = 'Old'
-  prefetchThreadHistory(conversation)
-  prefetchThreadHistory(conversation)
-  // Nobody tells a page of it that doesn't show the conversation.
-  words = 'Corrected'
-  const engine = new ChatEngine(
+const newEngine = (): ChatEngine =>
+  new ChatEngine(
     engineOptions(backend, {
       history: {
         ...engineOptions(backend).history,
@@ -39,6 +36,14 @@ test('what was read ahead, once, shows until it has been read again', async () =
       },
     }),
   )
+
+test('what was read ahead, once, shows until it has been read again', async () => {
+  words = 'Old'
+  prefetchThreadHistory(conversation)
+  prefetchThreadHistory(conversation)
+  // Nobody tells a page of it that doesn't show the conversation.
+  words = 'Corrected'
+  const engine = newEngine()
   const shown = new Set<string>()
   engine.subscribe(() => {
     const { messages, isHistoryCurrent } = engine.getSnapshot()
@@ -51,14 +56,22 @@ test('what was read ahead, once, shows until it has been read again', async () =
   expect(messagesApi.listTopic).toHaveBeenCalledTimes(2)
 })
 
-test('knows what an agent had said when somebody decided, and asks for it once', async () => {
-  const asking = { type: 'tool_call', name: 'ask', arguments: '{}' }
-  const run = vi.spyOn(messagesApi, 'getThreadMessageAgentRun').mockResolvedValue({
-    steps: [{ type: 'message', content: 'May I?' }, asking, { type: 'message', content: 'Done.' }],
-  })
+const asking = { type: 'tool_call', name: 'ask', arguments: '{}' }
+const steps = [{ type: 'message', content: 'May I?' }, asking, { type: 'message', content: 'Done.' }]
+
+/** An agent has asked somebody, and gone on. */
+function storeAnswer(): void {
   const answer = { id: crypto.randomUUID(), role: 'assistant', status: 'done', content: 'May I?\n\nDone.' }
   const tool_calls = [{ id: 'a', function: { name: 'ask', arguments: '{}' } }]
   vi.mocked(messagesApi.listTopic).mockResolvedValue({ messages: [{ ...answer, tool_calls }] })
+}
+
+const orderOf = (row: ChatMessage | undefined) =>
+  row?.agentTrace?.map(({ toolCallId, content }) => toolCallId ?? content)
+
+test('knows what an agent had said when somebody decided, and asks for it once', async () => {
+  const run = vi.spyOn(messagesApi, 'getThreadMessageAgentRun').mockResolvedValue({ steps })
+  storeAnswer()
   for (let count = 0; count < 2; count++) {
     const { rawMessages } = await loadThreadHistory(conversation)
     const [row] = parseHistoryMessages(rawMessages, {
@@ -66,11 +79,24 @@ test('knows what an agent had said when somebody decided, and asks for it once',
       workerName: 'Orvel',
       resolveUserId: String,
     })
-    expect(row!.agentTrace!.map(({ toolCallId, content }) => toolCallId ?? content)).toEqual([
-      'May I?',
-      'a',
-      'Done.',
-    ])
+    expect(orderOf(row)).toEqual(['May I?', 'a', 'Done.'])
   }
   expect(run).toHaveBeenCalledOnce()
+})
+
+test('shows messages without what an agent had said when that is late, and puts it into its place', async () => {
+  vi.useFakeTimers()
+  let answer = (_run: { steps: typeof steps }) => {}
+  const run = new Promise<{ steps: typeof steps }>((resolve) => (answer = resolve))
+  vi.spyOn(messagesApi, 'getThreadMessageAgentRun').mockReturnValue(run)
+  storeAnswer()
+  const engine = newEngine()
+  engine.start()
+  const order = () => orderOf(engine.getSnapshot().messages[0])
+  await vi.advanceTimersByTimeAsync(3000)
+  expect(order()).toEqual(['a'])
+  answer({ steps })
+  await vi.advanceTimersByTimeAsync(1)
+  expect(order()).toEqual(['May I?', 'a', 'Done.'])
+  engine.end()
 })

@@ -81,7 +81,7 @@ async function attachWordsBeforeAsking(
   threadId: string,
   rows: RawHistoryMessage[],
   toolCalls: HistoryPage['toolCalls'],
-): Promise<void> {
+): Promise<Pick<HistoryPage, 'late'>> {
   const policies = new Map(toolCalls.map((policy) => [policy.tool_call_id, policy]))
   const asking = rows.filter(
     ({ content, tool_calls = [] }) =>
@@ -92,7 +92,7 @@ async function attachWordsBeforeAsking(
         return policy ? !isClientToolPolicy(policy) : name === 'ask'
       }),
   )
-  if (asking.length === 0) return
+  if (asking.length === 0) return {}
   const attach = async (row: RawHistoryMessage) => {
     const { id } = row
     if (!id) return
@@ -103,9 +103,10 @@ async function attachWordsBeforeAsking(
     })
     row.steps = recordsOf(steps)
   }
-  // The messages don't wait for late ones. Without them, the decisions stand above the text.
+  // The messages don't wait for late ones. Until they come, the decisions stand above the text.
   const attached = Promise.allSettled(asking.map(attach))
-  await Promise.race([attached, wait(PATIENCE_MS)])
+  const isLate = await Promise.race([attached.then(() => false), wait(PATIENCE_MS).then(() => true)])
+  return isLate ? { late: attached } : {}
 }
 
 export async function loadThreadHistory(request: HistoryRequest): Promise<HistoryPage> {
@@ -113,11 +114,11 @@ export async function loadThreadHistory(request: HistoryRequest): Promise<Histor
   const [history, listed] = await Promise.all([readMessages(request), readToolCalls(request)])
   const { rawMessages } = history
   const toolCalls = [...history.toolCalls, ...listed]
-  await Promise.all([
-    !isTopic && !skipToolCalls && !page?.before && attachRunningPlan(threadId, rawMessages),
+  const [words] = await Promise.all([
     attachWordsBeforeAsking(threadId, rawMessages, toolCalls),
+    !isTopic && !skipToolCalls && !page?.before && attachRunningPlan(threadId, rawMessages),
   ])
-  return { ...history, toolCalls }
+  return { ...history, ...words, toolCalls }
 }
 
 export function prefetchThreadHistory(conversation: ConversationRef): void {

@@ -32,4 +32,6 @@ export interface HistoryPage {
   hasMore: boolean
   /** The cursor of the next older page. */
   nextBefore: string | null
+  /** Ends when messages have got their `steps` that were not there in time. */
+  late?: Promise<unknown>
 }
