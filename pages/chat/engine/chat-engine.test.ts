@@ -4,6 +4,7 @@ import * as userKey from '@/core/accounts/user-key'
 import * as snapshots from '@/core/chat-snapshots'
 import { type HistoryQuery, messagesApi } from '@/core/endpoints/messages'
 import type { AgentThread } from '@/core/records'
+import { conversationDraftKey } from '@/core/stores/drafts'
 import { wait } from '@/core/wait'
 import { ChatEngine } from './chat-engine'
 import type { ChatEngineOptions } from './engine-contract'
@@ -757,6 +758,22 @@ test('what one window has written the others send only when it is gone, and one 
   expect(sendLost()).toEqual([[], []])
   endFirst()
   expect(sendLost()).toEqual([[payload], []])
+})
+
+test('what a window has written that is gone goes out at once where the conversation is open', async () => {
+  stubStorage()
+  const endFirst = stubLocks()
+  const row = { id: 'user-local-1', message: 'Hello', isUser: true, timestamp: new Date() }
+  const payload = { type: 'message', content: 'Hello', request_id: 'r' } as const
+  new Outbox(conversationDraftKey(ME, 'unsent', 'shared')).add(row, payload)
+  backend.connect()
+  const engine = await open({ sessionId: 'shared' })
+  await pass(3000)
+  expect([texts(engine), backend.received]).toEqual([['Hello'], []])
+  endFirst()
+  await pass(1000)
+  outboxOf('shared', ME).delete(row.id)
+  expect(backend.received).toMatchObject([payload])
 })
 
 test('a message that was shown in other words is not sent again', async () => {

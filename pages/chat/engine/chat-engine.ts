@@ -57,6 +57,7 @@ export class ChatEngine {
   private loadKey: string | null = null
   private reconnectEpoch = 0
   private stallTimer: ReturnType<typeof setInterval> | undefined
+  private forgetOutbox = () => {}
   private resyncTimer: ReturnType<typeof setTimeout> | undefined
   private isResyncing = false
 
@@ -185,12 +186,18 @@ export class ChatEngine {
       this.core.options.isUnseen,
     )
     this.reconnectEpoch = this.session.status.reconnectEpoch
-    if (sessionId) this.stallTimer = setInterval(() => this.checkStall(), STALL_CHECK)
+    if (sessionId) {
+      this.stallTimer = setInterval(() => this.checkStall(), STALL_CHECK)
+      this.forgetOutbox = outboxOf(sessionId, this.core.options.currentUserId).inherited.subscribe(() => {
+        if (this.history.hasFirstPage) this.resyncNow('inherited')
+      })
+    }
     this.followSession(this.session.status)
   }
 
   private closeSession(): void {
     clearInterval(this.stallTimer)
+    this.forgetOutbox()
     this.session?.close()
     this.session = null
     this.sessionId = undefined

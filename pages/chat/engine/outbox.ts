@@ -56,6 +56,8 @@ export class Outbox extends Subscribable {
   private readonly id: string = crypto.randomUUID()
   /** Those for which it sends: itself, and those whose page has ended. */
   private readonly owners = new Set([this.id])
+  /** Tells that it sends for one more of them: what has arrived shows only in messages that are read from then on. */
+  readonly inherited = new Subscribable()
 
   constructor(private readonly storageKey: string | null) {
     super()
@@ -75,6 +77,7 @@ export class Outbox extends Subscribable {
   /** Until all that is known here has gone: of what was written later only a later page knows. */
   private async sendFor(owner: string): Promise<void> {
     this.owners.add(owner)
+    this.inherited.tell()
     while (this.all.some((message) => message.owner === owner))
       await new Promise<void>((resolve) => {
         const unsubscribe = this.subscribe(() => {
