@@ -23,7 +23,7 @@ export const gitSessionActions = ({
 
 export const displayBranchName = (branch: string): string => branch.trim().replace(/^orvel\//i, '')
 
-const asAgentType = (type: string | undefined) => (type === 'local' || type === 'cloud' ? type : undefined)
+export const asAgentType = (type: unknown) => (type === 'local' || type === 'cloud' ? type : undefined)
 
 /** Where the agent of a git session runs: as the thread tells that began it, else one that continues it. */
 export function sessionAgentType(

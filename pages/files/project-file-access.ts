@@ -283,7 +283,7 @@ export async function readFileAtHead(file: ProjectFileRef): Promise<string | nul
 }
 
 const MOST_PROBES = 12
-const probeDelay = (attempt: number): number => Math.min(400 * (attempt + 1), 2_000)
+export const probeDelay = (attempt: number): number => Math.min(400 * (attempt + 1), 2_000)
 
 interface WorktreeProbe extends Pick<ProjectFileRef, 'workspaceId' | 'projectId' | 'preferCloud'> {
   sessionId: string

@@ -58,7 +58,6 @@ export function CatalogAppPreview({ page, entry }: CatalogAppPreviewProps) {
             </AppDetailEmptyState>
           }
         >
-          {' '}
           <p className="mb-3 text-muted-foreground">{`What agents can do with ${name} once it's connected.`}</p>
           <ToolPermissionList
             tools={tools.map((action) => ({

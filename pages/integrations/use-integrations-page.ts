@@ -10,6 +10,7 @@ import {
 } from '@/core/endpoints/integrations'
 import { messageOf } from '@/core/message-of'
 import { usePermissions } from '@/core/permissions'
+import { removeEntry } from '@/core/query/list-changes'
 import { outdate, tellOtherWindows } from '@/core/query/other-windows'
 import { queryClient } from '@/core/query/query-cache'
 import { queryKeys } from '@/core/query/query-keys'
@@ -35,9 +36,6 @@ export type AccessDecision = 'approve' | 'deny'
 const NONE: never[] = []
 
 const readMine = async () => (await integrationsApi.list()) ?? NONE
-
-const without = (id: string) => (requests: IntegrationAccessRequest[]) =>
-  requests.some((request) => request.id === id) ? requests.filter((request) => request.id !== id) : requests
 
 export function useIntegrationsPage() {
   const { can } = usePermissions()
@@ -109,7 +107,7 @@ export function useIntegrationsPage() {
         queryKeys.integrations.accessRequests(companyId),
         queryKeys.integrations.connectionAccessRequests(companyId, connectionId),
       ]
-      for (const list of lists) queryClient.patch(list, without(id))
+      for (const list of lists) queryClient.patch(list, removeEntry(id))
       tellOtherWindows(...lists)
       // Whoever was let in stands among those with whom it is shared.
       if (decision === 'approve') await outdate(queryKeys.integrations.connection(companyId, connectionId))

@@ -9,7 +9,7 @@ import { ArtifactPanelStore } from '@/chat/place/artifact-panel'
 import { artifactThreadKey } from '@/core/artifacts'
 import { authState } from '@/core/accounts/auth-state'
 import { threadsApi } from '@/core/endpoints/threads'
-import { sessionAgentType } from '@/core/git-sessions'
+import { asAgentType, sessionAgentType } from '@/core/git-sessions'
 import { projectThreadPath } from '@/core/paths'
 import type { AgentThread } from '@/core/records'
 import { discardDraft, keepUnsentText, newAgentDraftKey } from '@/core/stores/drafts'
@@ -27,9 +27,6 @@ export interface SessionReuse {
 interface SessionReuseRequest extends SessionReuse {
   projectId: string
 }
-
-const asAgentType = (value: unknown): AgentType | undefined =>
-  value === 'local' || value === 'cloud' ? value : undefined
 
 let pending: SessionReuseRequest | null = null
 

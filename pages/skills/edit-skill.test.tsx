@@ -4,7 +4,6 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { errorFromStatus } from '@/core/api/errors'
 import { workspaceSkillsApi } from '@/core/endpoints/skills'
 import { queryClient } from '@/core/query/query-cache'
-import { KeptTexts } from '@/core/stores/kept-texts'
 import { playBackend, showPage } from '@/workspace/testing'
 import { validateNewSkillFilePath } from './skill-files'
 import { useSkillEditing } from './use-skill-editing'
@@ -208,23 +207,6 @@ test('a new file that is deleted again, or a text typed back, is no change', asy
   change('constructor', '')
   expect(skill().unsavedNames).toEqual(['constructor'])
   expect(Object.keys(texts())).toEqual(['SKILL.md', 'constructor', 'notes.md'])
-  act(() => skill().discard())
-})
-
-test('finds drafts that older versions have stored', async () => {
-  const drafts = new KeptTexts('skill')
-  showPage(() => null)
-  const entries = [
-    ['SKILL.md', 'mine', 'one'],
-    ['notes.md', null, 'older notes'],
-    ['new.md', 'new'],
-    ['broken.md', 1],
-  ]
-  drafts.set('W/custom/a', JSON.stringify(entries))
-  const { skill, texts, save } = await open()
-  expect(texts()).toEqual({ 'SKILL.md': 'mine', 'new.md': 'new' })
-  await save()
-  expect(skill().conflicts.map(({ name }) => name)).toEqual(['notes.md'])
   act(() => skill().discard())
 })
 

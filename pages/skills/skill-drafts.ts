@@ -7,56 +7,47 @@ import type { SkillFiles } from './skill-files'
 type SkillEdits = Edits<SkillFiles>
 type SkillEdit = MemberEdit<SkillFiles[string]>
 
-/**
- * What somebody has changed of each file, by `keyOf`. A reload, a look into another page, or another window finds it
- * again. Older versions have stored the files of a skill together, under the skill alone.
- */
+/** What somebody has changed of each file, by `keyOf`. A reload, another page, or another window finds it again. */
 const drafts = new KeptTexts('skill')
 
 /** The skill stands for its workspace and slug. */
 const keyOf = (skill: string, path: string): string => `${skill}\n${path}`
 
-const keysOf = (skill: string): string[] =>
-  drafts.keys().filter((key) => key === skill || key.startsWith(keyOf(skill, '')))
+const keysOf = (skill: string): string[] => drafts.keys().filter((key) => key.startsWith(keyOf(skill, '')))
 
 const isText = (value: unknown): value is string | null => value === null || typeof value === 'string'
 
-/** Each entry has the path, the text, and the texts that it was made from; null stands for no file. */
-function readEntries(text: string): [string, SkillEdit][] {
+/** The path, the text, and the texts that it was made from; null stands for no file. */
+function readEdit(text: string): [string, SkillEdit][] {
   try {
-    const entries: unknown = JSON.parse(text)
-    return (Array.isArray(entries) ? entries : []).flatMap((entry): [string, SkillEdit][] => {
-      const [path, mine, ...madeFrom]: unknown[] = Array.isArray(entry) ? entry : []
-      if (typeof path !== 'string' || !isText(mine) || !madeFrom.every(isText)) return []
-      const fileOf = (content: string | null = null) => (content === null ? undefined : { path, content })
-      const edit = { mine: fileOf(mine), madeFrom: [fileOf(madeFrom[0]), ...madeFrom.slice(1).map(fileOf)] }
-      return [[path, edit]]
-    })
+    const [path, mine, ...madeFrom] = JSON.parse(text) as unknown[]
+    if (typeof path !== 'string' || !isText(mine) || !madeFrom.every(isText)) return []
+    const fileOf = (content: string | null = null) => (content === null ? undefined : { path, content })
+    const edit = { mine: fileOf(mine), madeFrom: [fileOf(madeFrom[0]), ...madeFrom.slice(1).map(fileOf)] }
+    return [[path, edit]]
   } catch {
     return [] // Damaged text is worth no more than none.
   }
 }
 
-/** A line for each key. */
+/** A line for each file. */
 const stored = (skill: string): string =>
   keysOf(skill)
     .sort()
     .map((key) => drafts.get(key))
     .join('\n')
 
-const readEdits = (lines: string): SkillEdits => new Map(lines.split('\n').flatMap(readEntries))
+const readEdits = (lines: string): SkillEdits => new Map(lines.split('\n').flatMap(readEdit))
 
 function changeEdits(skill: string, change: (edits: SkillEdits) => SkillEdits): void {
   const known = readEdits(stored(skill))
   const edits = change(known)
-  const isOld = drafts.has(skill)
   for (const [path, edit] of edits) {
-    if (edit === known.get(path) && !isOld) continue
+    if (edit === known.get(path)) continue
     const texts = [edit.mine, ...edit.madeFrom].map((file) => file?.content ?? null)
-    drafts.set(keyOf(skill, path), JSON.stringify([[path, ...texts]]))
+    drafts.set(keyOf(skill, path), JSON.stringify([path, ...texts]))
   }
   for (const path of known.keys()) if (!edits.has(path)) drafts.delete(keyOf(skill, path))
-  if (isOld) drafts.delete(skill)
 }
 
 export function useSkillDraft(skill: string) {

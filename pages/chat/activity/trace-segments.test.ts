@@ -1,6 +1,6 @@
 import { describe, expect, it } from 'vitest'
 import type { AgentTraceStep } from '../engine/message/chat-message'
-import { segmentTurn, splitActiveTraceStep } from './trace-segments'
+import { segmentTurnTrace, splitActiveTraceStep } from './trace-segments'
 
 let steps = 0
 const step = (type: AgentTraceStep['type'], fields: Partial<AgentTraceStep> = {}): AgentTraceStep => ({
@@ -21,8 +21,8 @@ const decided = ['a', 'b'].map((tool_call_id) => ({
 }))
 
 describe('a turn', () => {
-  const drawn = (turn: Partial<Parameters<typeof segmentTurn>[0]>) => {
-    const { segments, tail } = segmentTurn({ text: '', isActive: true, ...turn })
+  const drawn = (turn: Partial<Parameters<typeof segmentTurnTrace>[0]>) => {
+    const { segments, tail } = segmentTurnTrace({ text: '', isActive: true, ...turn })
     const shown = segments.map((segment) =>
       segment.kind === 'narration' ? segment.text : segment.details.map(({ policy }) => policy!.tool_call_id),
     )

@@ -63,7 +63,7 @@ interface Turn {
  * A decision stands below the words that led to it, and above what followed. Those of which nobody can tell stand
  * first. `tail` is the text behind them all.
  */
-export function segmentTurn({ trace = [], text, isActive, decided = [] }: Turn): {
+export function segmentTurnTrace({ trace = [], text, isActive, decided = [] }: Turn): {
   segments: TurnSegment[]
   tail: string
 } {

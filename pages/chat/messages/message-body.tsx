@@ -10,7 +10,7 @@ import {
   isPolicyAwaitingApproval,
   policyStatusRank,
 } from '../engine/message/policy'
-import { segmentTurn } from '../activity/trace-segments'
+import { segmentTurnTrace } from '../activity/trace-segments'
 import type { RenderNarration } from '../activity/trace-view'
 import { AgentStepsPanel } from '../cards/agent-steps-panel'
 import { parseAskPayload } from '../cards/ask-payloads'
@@ -135,7 +135,7 @@ function AgentBody({ msg, content, options, orgUsers }: BodyProps) {
     return [held.filter(isDecided), held.filter((detail) => !isDecided(detail))]
   }, [held])
   const { segments, tail } = useMemo(
-    () => segmentTurn({ trace: agentTrace, text, isActive: isStreaming, decided }),
+    () => segmentTurnTrace({ trace: agentTrace, text, isActive: isStreaming, decided }),
     [agentTrace, text, isStreaming, decided],
   )
   const answer = useMovingPlace(

@@ -4,7 +4,7 @@ import { messageOf } from '@/core/message-of'
 import { wait } from '@/core/wait'
 import { getSessionFileStatuses, listMainDirectory, listSessionDirectory } from '@/files/git-actions'
 import { canListLocalProjectFiles, listLocalProjectFiles } from '@/files/local-clone'
-import { isCloudAgentType, isWorktreeMissingMessage } from '@/files/project-file-access'
+import { isCloudAgentType, isWorktreeMissingMessage, probeDelay } from '@/files/project-file-access'
 import {
   DESKTOP_WORKTREE_NOTICE,
   isLocalFileSource,
@@ -110,8 +110,6 @@ async function reloadFolders(
   return tree
 }
 
-const retryDelay = (attempt: number): number => Math.min(400 * (attempt + 1), 2_000)
-
 const isNotThere = (message: string): boolean =>
   isWorktreeMissingMessage(message) || /not found/i.test(message)
 
@@ -140,7 +138,7 @@ async function listWorktree(view: FilesInView, options: ListOptions): Promise<Li
       } catch (failure) {
         const error = messageOf(failure, 'Failed to load worktree files')
         if (!isNotThere(error) || attempt === attempts - 1 || !isCurrent()) return { error }
-        await wait(retryDelay(attempt))
+        await wait(probeDelay(attempt))
         if (!isCurrent()) return { error }
       }
   }

@@ -137,11 +137,8 @@ const promoteAwaitingTracePolicies = (message: ChatMessage): ChatMessage => {
   return missing.length > 0 || isLate ? attachToolDetails(message, [...toolDetails, ...missing]) : message
 }
 
-const heldByDetails = ({ toolDetails }: ChatMessage): string[] =>
-  toolDetails?.flatMap(({ policy }) => (policy ? [policy.tool_call_id] : [])) ?? []
-
-const heldByTrace = ({ agentTrace }: ChatMessage): string[] =>
-  agentTrace?.flatMap(({ policy }) => (policy ? [policy.tool_call_id] : [])) ?? []
+const heldBy = (rows: readonly Pick<ToolDetail, 'policy'>[] = []): string[] =>
+  rows.flatMap(({ policy }) => policy?.tool_call_id ?? [])
 
 const heldIds = new WeakMap<ChatMessage, ReadonlySet<string>>()
 const NO_IDS: ReadonlySet<string> = new Set()
@@ -151,7 +148,7 @@ const heldCallIds = (message: ChatMessage): ReadonlySet<string> => {
   if (!message.toolDetails && !message.agentTrace) return NO_IDS
   const known = heldIds.get(message)
   if (known) return known
-  const ids = new Set([...heldByDetails(message), ...heldByTrace(message)])
+  const ids = new Set([...heldBy(message.toolDetails), ...heldBy(message.agentTrace)])
   heldIds.set(message, ids)
   return ids
 }
@@ -243,14 +240,14 @@ export const heldPolicies = (messages: readonly ChatMessage[]): ToolCallPolicy[]
 
 /** The message that keeps a record which several hold. */
 const ownerOf = (id: string, holders: readonly ChatMessage[]): ChatMessage => {
-  const listing = holders.filter((holder) => heldByDetails(holder).includes(id))
+  const listing = holders.filter(({ toolDetails }) => heldBy(toolDetails).includes(id))
   const named = holders
     .flatMap(({ toolDetails = [], agentTrace = [] }) => [...toolDetails, ...agentTrace])
     .find(({ policy }) => policy?.tool_call_id === id && policy.chat_message_id)?.policy?.chat_message_id
   return (
     listing.find((holder) => holder.id === named) ??
     listing.find((holder) => !holder.isToolCall) ??
-    holders.find((holder) => heldByTrace(holder).includes(id)) ??
+    holders.find(({ agentTrace }) => heldBy(agentTrace).includes(id)) ??
     holders[0]!
   )
 }

@@ -20,6 +20,7 @@ import {
   wordsSoFar,
 } from './narration'
 import { FAILED_TOOL_STATUSES, type ProgressEvent, toolStatusOf } from './stream-events'
+import { ENDED_SUBAGENT } from './subagent-runs'
 import { applyToolStepToTrace, hasRunningTool, parseTraceSteps, withTrace } from './trace-steps'
 
 type EventOf<Type extends ProgressEvent['type']> = Extract<ProgressEvent, { type: Type }>
@@ -292,8 +293,6 @@ function withSubagent(row: ChatMessage, event: EventOf<'subagent_started'>, now:
   }
   return { ...row, subagents: [...runs, run] }
 }
-
-const ENDED_SUBAGENT: ReadonlySet<string> = new Set(['done', 'stopped', 'error', 'paused', 'timeout'])
 
 function withSubagentProgress(
   row: ChatMessage,

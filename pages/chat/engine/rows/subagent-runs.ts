@@ -15,7 +15,7 @@ const LISTED_STATUS: ReadonlyMap<string, SubagentStatus> = new Map([
   ['failed', 'error'],
 ])
 
-const RESULT_STATUS: ReadonlySet<unknown> = new Set(['done', 'stopped', 'error', 'paused', 'timeout'])
+export const ENDED_SUBAGENT: ReadonlySet<unknown> = new Set(['done', 'stopped', 'error', 'paused', 'timeout'])
 const LONGEST_ACTIVITY = 200
 
 const isFinished = (status: SubagentStatus): boolean => status !== 'running' && status !== 'paused'
@@ -66,7 +66,7 @@ function runsOfResult(result: string | undefined, now: number): SubagentRun[] {
     .flatMap((entry) => {
       const sessionId = textValue(entry.session_id)
       if (!sessionId) return []
-      const status = RESULT_STATUS.has(entry.status) ? (entry.status as SubagentStatus) : 'running'
+      const status = ENDED_SUBAGENT.has(entry.status) ? (entry.status as SubagentStatus) : 'running'
       const text = typeof entry.result === 'string' ? entry.result : undefined
       return {
         ...runOf(entry, sessionId, status, now),
