@@ -212,11 +212,16 @@ describe('what is being typed', () => {
     expect(['1,500', '1500', '3.7', long].map(amountOf)).toEqual(['1,500', 1500, 3, long])
   })
 
-  it('is not stored while it is no input for another flow', async () => {
+  it('is not stored while it is no input for another flow, and there again after a look elsewhere', async () => {
     playBackend({ 'GET /flows': [{ id: 'f' }, { id: 'g', version: { display_name: ' ' } }] })
-    showStep(SubFlowConfigPanel, { type: 'SUB_FLOW', config: { flow_id: 'gone', input: { a: 1 } } })
+    const step = { type: 'SUB_FLOW', config: { flow_id: 'gone', input: { a: 1 } } }
+    showStep(SubFlowConfigPanel, step)
     await screen.findByText('gone')
+    type(screen.getByLabelText('Input (JSON)'), '{"id": ')
+    cleanup()
+    showStep(SubFlowConfigPanel, step)
     const input = screen.getByLabelText<HTMLTextAreaElement>('Input (JSON)')
+    expect(input.value).toBe('{"id": ')
     type(input, '[1]')
     expect(screen.getByRole('alert').textContent).toBe('Input must be a JSON object')
     type(input, '{')

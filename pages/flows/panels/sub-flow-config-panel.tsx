@@ -1,9 +1,10 @@
-import { useState } from 'react'
+import { useSyncExternalStore } from 'react'
 import { useWorkspaceQuery } from '@/core/data/workspace-query'
 import { hasInexactNumber, writeText } from '../inputs/json-text'
 import { flowApi, type FlowRecord } from '@/core/endpoints/flows'
-import { isRecord, textValue } from '@/core/json-record'
+import { isRecord, parseJsonRecord, textValue } from '@/core/json-record'
 import { queryKeys } from '@/core/query/query-keys'
+import { KeptTexts } from '@/core/stores/kept-texts'
 import { Field } from '@/ui/field'
 import { TextArea } from '@/ui/input'
 import { LoadedList } from '@/ui/loaded-list'
@@ -60,7 +61,11 @@ export function SubFlowConfigPanel({ node }: StepPanelProps) {
           </Select>
         </LoadedList>
       </Field>
-      <SubFlowInput input={config.input} onChange={(input) => change({ input })} />
+      <SubFlowInput
+        place={`${flowId} ${node.id}`}
+        input={config.input}
+        onChange={(input) => change({ input })}
+      />
       <TimeoutField node={node} usual={600} most={86_400} />
       <StepOutputs node={node} />
     </PanelForm>
@@ -82,16 +87,21 @@ function readInput(text: string): { input: Record<string, unknown> } | { error: 
   }
 }
 
+/** What has been typed, by its place: half-written, nothing else has it. */
+const typedInputs = new KeptTexts('flow-input')
+
 interface SubFlowInputProps {
+  /** Its flow and its step. */
+  place: string
   input: unknown
   onChange: (input: Record<string, unknown>) => void
 }
 
-function SubFlowInput({ input, onChange }: SubFlowInputProps) {
+function SubFlowInput({ place, input, onChange }: SubFlowInputProps) {
   // Together with the stored text that it was typed over: a change from elsewhere takes its place.
-  const [typed, setTyped] = useState<{ text: string; stored: string }>()
+  const typed = parseJsonRecord(useSyncExternalStore(typedInputs.subscribe, () => typedInputs.get(place)))
   const stored = writeInput(input)
-  const text = typed?.stored === stored ? typed.text : stored
+  const text = typed?.stored === stored ? writeText(typed.text) : stored
   const read = readInput(text)
   return (
     <Field
@@ -110,10 +120,11 @@ function SubFlowInput({ input, onChange }: SubFlowInputProps) {
         spellCheck={false}
         onChange={({ target }) => {
           const next = readInput(target.value)
-          setTyped({ text: target.value, stored: 'input' in next ? writeInput(next.input) : stored })
+          const over = 'input' in next ? writeInput(next.input) : stored
+          typedInputs.set(place, JSON.stringify({ text: target.value, stored: over }))
           if ('input' in next) onChange(next.input)
         }}
-        onBlur={() => 'input' in read && setTyped(undefined)}
+        onBlur={() => 'input' in read && typedInputs.delete(place)}
         className="min-h-28 font-mono text-sm"
       />
     </Field>
