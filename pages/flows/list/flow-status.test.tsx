@@ -76,7 +76,8 @@ it('says why a flow could not be turned off, and leaves it on', async () => {
   screen.getByRole('switch', { name: 'Turn flow off' })
 })
 
-it('turns a schedule on at once, and back when that is refused', async () => {
+it('turns a schedule on at once, and back when that is refused, and says why', async () => {
+  const said = vi.spyOn(toast, 'error')
   playBackend({
     'GET /flows': [flowWith({ type: 'recurring' })],
     'GET /schedules': [{ id: 's', schedule_type: 'flow', flow_id: 'f', enabled: false }],
@@ -93,6 +94,7 @@ it('turns a schedule on at once, and back when that is refused', async () => {
   expect(update.mock.calls).toEqual([['s', { enabled: true }]])
   refuse(new Error('Not now'))
   await screen.findByText('Off')
+  expect(said.mock.calls).toEqual([['Not now']])
 })
 
 it('saves the last of two quick choices last, and goes back without a network', async () => {

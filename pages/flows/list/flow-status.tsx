@@ -19,6 +19,9 @@ import type { ListedFlow } from './listed-flow'
 
 type StatusProps = ListedFlow & { companyId: string }
 
+const unswitched = (error: unknown, on: boolean): string =>
+  messageOf(error, `Could not turn the flow ${on ? 'on' : 'off'}`)
+
 export function FlowStatus(listed: StatusProps) {
   const { switch: hasSwitch, ownsSchedule } = triggerKind(listed.trigger?.type)
   if (hasSwitch) return <ArmSwitch {...listed} />
@@ -46,7 +49,7 @@ function ArmSwitch({ flow, trigger, isActive }: StatusProps) {
   const { isPending, mutate } = useCachedMutation({
     mutationFn: (arm: () => Promise<unknown>) => arm(),
     onSuccess: () => outdateFlow(flow.id),
-    onError: (error) => toast.error(messageOf(error, `Could not turn the flow ${isActive ? 'off' : 'on'}`)),
+    onError: (error) => toast.error(unswitched(error, !isActive)),
   })
   return (
     <TriggerSwitch
@@ -69,6 +72,9 @@ function ScheduleSwitch({ schedule, companyId }: StatusProps) {
       try {
         await schedulesApi.update(id, { enabled })
         queryClient.patch(queryKey, changeEntry<Schedule>(id, { enabled }))
+      } catch (error) {
+        toast.error(unswitched(error, enabled))
+        throw error
       } finally {
         void outdate(queryKey)
       }
