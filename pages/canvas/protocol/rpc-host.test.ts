@@ -25,8 +25,8 @@ const host = createCanvasRpcHost({
     'orvel/notify': async () => {
       throw new CanvasRpcError('rate_limited', 'Slow down', { seconds: 3 })
     },
-    'ui/open-link': async () => {
-      throw new Error('No browser')
+    'ui/open-link': async (params) => {
+      throw new Error(params === 'gateway' ? '<html><h1>502</h1></html>' : 'No browser')
     },
   },
 })
@@ -45,6 +45,11 @@ it.each([
     { error: { code: 'rate_limited', message: 'Slow down', data: { seconds: 3 } } },
   ],
   ['a failure', { method: 'ui/open-link' }, { error: { code: 'host_error', message: 'No browser' } }],
+  [
+    "a gateway's page",
+    { method: 'ui/open-link', params: 'gateway' },
+    { error: { code: 'host_error', message: 'The workspace did not answer' } },
+  ],
   [
     'a name that every table has',
     { method: 'toString' },

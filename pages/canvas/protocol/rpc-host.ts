@@ -22,8 +22,10 @@ export interface CanvasRpcHost {
 }
 
 const failureOf = (thrown: unknown) => {
-  if (!(thrown instanceof CanvasRpcError))
-    return { code: 'host_error', message: messageOf(thrown, String(thrown)) }
+  if (!(thrown instanceof CanvasRpcError)) {
+    const unexplained = thrown instanceof Error ? 'The workspace did not answer' : String(thrown)
+    return { code: 'host_error', message: messageOf(thrown, unexplained) }
+  }
   const { code, message, data } = thrown
   return { code, message, ...(data !== undefined && { data }) }
 }
