@@ -5,6 +5,7 @@ import type { FlowGraph, FlowNode, FlowTriggerConfig } from '@/core/flow-graph'
 import { Refusal } from '../http/call'
 import type { CallContext } from '../http/call'
 import { requireCompany } from '../people/people'
+import { nextFiring } from '../schedules/cron'
 import { schedules } from '../schedules/schedules'
 import { flowIdOf, samples } from '../seed/flows'
 import type { FlowSeed } from '../seed/flows'
@@ -58,7 +59,12 @@ function seedFlow(world: World, sample: FlowSeed): [string, StoredFlow] {
     isSubscribed: sample.isArmed ?? false,
     nextNewsAt: now + FIRST_NEWS_MS,
   }
-  flow.runs = sample.runs.map((run) => pastRun(sample.graph, now - run.minutesAgo * MINUTE, run))
+  const { schedule } = sample.graph.nodes[0]!.config as FlowTriggerConfig
+  flow.runs = sample.runs.map((run) => {
+    const time = now - run.minutesAgo * MINUTE
+    const due = schedule && nextFiring(schedule.cron!, schedule.timezone!, time)
+    return pastRun(sample.graph, due ?? time, run)
+  })
   return [flow.id, flow]
 }
 

@@ -4,6 +4,7 @@ import type { Schedule, ScheduleRun } from '@/core/records'
 import { flowIdOf } from '../seed/flows'
 import { samples } from '../seed/schedules'
 import type { RunSeed } from '../seed/schedules'
+import { nextFiring } from './cron'
 import type { RunStep } from '../agents/turns'
 import { newId, stableId, worldPart } from '../world'
 import type { World } from '../world'
@@ -38,7 +39,10 @@ function seedSchedule(world: World, sample: (typeof samples)[number]): [string, 
     runs: [],
     carriedOutUntil: now,
   }
-  schedule.runs = runs.map((run) => newRun(schedule, now - run.minutesAgo * 60_000, run))
+  const { cron_expression, timezone } = fields
+  schedule.runs = runs.map((run) =>
+    newRun(schedule, nextFiring(cron_expression, timezone, now - run.minutesAgo * 60_000)!, run),
+  )
   return [schedule.id, schedule]
 }
 

@@ -21,7 +21,7 @@ export interface FlowSeed {
   owner: PersonKey
   name: string
   minutesAgo: number
-  /** How the last runs went, the newest first. */
+  /** How the last runs went, the newest first. One that runs by the clock did so when it was next due. */
   runs: { minutesAgo: number; failsAt?: string; error?: string }[]
   isArmed?: boolean
   graph: FlowGraph
@@ -72,10 +72,10 @@ export const samples: readonly FlowSeed[] = [
     name: 'Monday digest',
     minutesAgo: 2 * DAY,
     runs: [
-      { minutesAgo: 2 * DAY },
-      { minutesAgo: 9 * DAY },
+      { minutesAgo: 7 * DAY },
+      { minutesAgo: 14 * DAY },
       {
-        minutesAgo: 16 * DAY,
+        minutesAgo: 21 * DAY,
         failsAt: 'Read the numbers',
         error: 'The shop did not answer in 30 seconds.',
       },

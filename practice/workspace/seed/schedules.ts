@@ -4,6 +4,7 @@ import type { PersonKey, WorkspaceKey } from './people'
 import type { ProjectKey } from './projects'
 
 export interface RunSeed {
+  /** It ran when it was first due after that. */
   minutesAgo: number
   seconds: number
   result?: string
@@ -38,7 +39,7 @@ export const samples: readonly ScheduleSeed[] = [
     timezone: 'Europe/Berlin',
     runs: [
       {
-        minutesAgo: 2 * DAY,
+        minutesAgo: 7 * DAY,
         seconds: 74,
         steps: [
           ['read', { path: 'data/orders.csv' }, '5 lines'],
@@ -48,7 +49,7 @@ export const samples: readonly ScheduleSeed[] = [
           '1,284 orders, up 6 %. Returns of the rain jacket doubled: most people say that it runs small.',
       },
       {
-        minutesAgo: 9 * DAY,
+        minutesAgo: 14 * DAY,
         seconds: 61,
         steps: [['read', { path: 'data/orders.csv' }, '4 lines']],
         result: '1,211 orders, up 2 %. The wool hats are sold out.',
@@ -64,7 +65,7 @@ export const samples: readonly ScheduleSeed[] = [
     flow: 'Monday digest',
     cron_expression: '0 8 * * 1',
     timezone: 'Europe/Berlin',
-    runs: [{ minutesAgo: 2 * DAY, seconds: 3, result: '3 steps' }],
+    runs: [{ minutesAgo: 7 * DAY, seconds: 3, result: '3 steps' }],
   },
   {
     workspace: 'northwind',
@@ -74,16 +75,16 @@ export const samples: readonly ScheduleSeed[] = [
     description: 'Measures the five busiest pages',
     message:
       'Run the profile of the five busiest pages. Tell me only when one takes longer than two seconds.',
-    cron_expression: '30 6 * * 1-5',
+    cron_expression: '30 6 * * *',
     timezone: 'Europe/Berlin',
     runs: [
       {
-        minutesAgo: 5 * HOUR,
+        minutesAgo: DAY,
         seconds: 38,
         steps: [['bash', { command: 'npm run profile' }, 'checkout 4.0 s, cart 0.9 s, start 0.8 s']],
         result: 'The checkout page takes 4.0 s on phones. The other four are below one second.',
       },
-      { minutesAgo: 29 * HOUR, seconds: 120, error: 'The test shop did not answer within two minutes.' },
+      { minutesAgo: 2 * DAY, seconds: 120, error: 'The test shop did not answer within two minutes.' },
     ],
   },
   {
@@ -109,7 +110,7 @@ export const samples: readonly ScheduleSeed[] = [
     timezone: 'Europe/Amsterdam',
     runs: [
       {
-        minutesAgo: 3 * HOUR,
+        minutesAgo: 4 * HOUR,
         seconds: 22,
         result: 'Three deliveries from Gdansk are late. The notes are drafted.',
       },
