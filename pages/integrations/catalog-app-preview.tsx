@@ -1,15 +1,14 @@
 /** What agents could do with an outside service, before it is connected. */
-import { Plus, Wrench } from 'lucide-react'
+import { Plus } from 'lucide-react'
 import { useWorkspaceQuery } from '@/core/data/workspace-query'
 import { integrationActionsApi } from '@/core/endpoints/integrations'
 import { queryKeys } from '@/core/query/query-keys'
 import type { NangoCatalogEntry } from '@/core/records'
 import { Button } from '@/ui/button'
-import { LoadedList } from '@/ui/loaded-list'
-import { AppDetailEmptyState, AppDetailHeader, ToolListSkeleton } from './app-detail'
+import { AppDetailHeader } from './app-detail'
 import { serviceSubtitle } from './catalogue-items'
 import { formatToolName, type ToolAccess } from './connection-helpers'
-import { ToolPermissionList } from './tool-permission-list'
+import { LoadedTools } from './tool-permission-list'
 import type { IntegrationsPage } from './use-integrations-page'
 
 interface CatalogAppPreviewProps {
@@ -24,7 +23,6 @@ export function CatalogAppPreview({ page, entry }: CatalogAppPreviewProps) {
     queryKey: (companyId) => queryKeys.integrations.actions(companyId, provider),
     queryFn: async () => (await integrationActionsApi.listByProvider(provider)) ?? [],
   })
-  const tools = query.data ?? []
   return (
     <AppDetailHeader
       logo={logo}
@@ -47,28 +45,17 @@ export function CatalogAppPreview({ page, entry }: CatalogAppPreviewProps) {
       }
     >
       <div className="flex flex-1 flex-col px-6 py-4">
-        <LoadedList
+        <LoadedTools
           query={query}
-          name="tools"
-          items={tools}
-          loading={<ToolListSkeleton />}
-          empty={
-            <AppDetailEmptyState icon={<Wrench />} title="No tools available">
-              This app doesn't expose any tools yet.
-            </AppDetailEmptyState>
-          }
-        >
-          <p className="mb-3 text-muted-foreground">{`What agents can do with ${name} once it's connected.`}</p>
-          <ToolPermissionList
-            tools={tools.map((action) => ({
-              id: action.id,
-              name: formatToolName(action.name || action.id),
-              description: action.description,
-              access: action.permission as ToolAccess | undefined,
-              value: false,
-            }))}
-          />
-        </LoadedList>
+          note={`What agents can do with ${name} once it's connected.`}
+          tools={(query.data ?? []).map((action) => ({
+            id: action.id,
+            name: formatToolName(action.name || action.id),
+            description: action.description,
+            access: action.permission as ToolAccess | undefined,
+            value: false,
+          }))}
+        />
       </div>
     </AppDetailHeader>
   )

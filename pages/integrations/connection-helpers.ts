@@ -1,7 +1,9 @@
 /** Small rules that the screens for connections share. */
 import { capitalize, wordsOf } from '@/core/capitalize'
 import { lookUp } from '@/core/look-up'
+import type { McpServerTools } from '@/core/endpoints/mcp-servers'
 import type { ShareRecord } from '@/core/records'
+import type { ToolListItem } from './tool-permission-list'
 
 /** How connecting an outside service begins. */
 export const chooseConnectMode = ({
@@ -133,3 +135,16 @@ export const formatToolName = (name: string | null | undefined): string =>
     .map(capitalize)
     .map((word, place) => (place === 0 || isAcronym(word) ? word : word.toLowerCase()))
     .join(' ')
+
+export const mcpToolListItem = ({
+  name,
+  title,
+  description,
+  read_only,
+}: McpServerTools['tools'][number]): ToolListItem => ({
+  id: name,
+  name: title || formatToolName(name) || 'Untitled tool',
+  description,
+  ...(typeof read_only === 'boolean' && { access: read_only ? 'read' : 'write' }),
+  value: false,
+})

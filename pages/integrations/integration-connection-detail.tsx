@@ -1,5 +1,4 @@
 /** One connection to an outside service: what agents may do with it, and who may use it. */
-import { Wrench } from 'lucide-react'
 import { type ReactNode, useState } from 'react'
 import { useWorkspaceQuery } from '@/core/data/workspace-query'
 import { type IntegrationRecord, integrationsApi } from '@/core/endpoints/integrations'
@@ -14,21 +13,14 @@ import { Button } from '@/ui/button'
 import { ChangedElsewhereNotes } from '@/ui/changed-elsewhere'
 import { Field } from '@/ui/field'
 import { Input } from '@/ui/input'
-import { LoadedList } from '@/ui/loaded-list'
 import { FailureNote } from '@/ui/states'
 import { Tab, TabList, TabPanel, Tabs } from '@/ui/tabs'
-import {
-  AppDetailEmptyState,
-  AppDetailHeader,
-  DangerZone,
-  DangerZoneAction,
-  ToolListSkeleton,
-} from './app-detail'
+import { AppDetailHeader, DangerZone, DangerZoneAction } from './app-detail'
 import { AccessRequestRow } from './connected-apps-list'
 import { actionToggleEntry, formatToolName, type ToolAccess } from './connection-helpers'
 import { CONNECTION_LABEL_MAX } from './credential-fields'
 import { ShareRecipientsPicker } from './share-recipients-picker'
-import { ToolPermissionList } from './tool-permission-list'
+import { LoadedTools } from './tool-permission-list'
 import { invalidateIntegrationConnections } from './use-integration-connections'
 import type { IntegrationsPage } from './use-integrations-page'
 
@@ -166,37 +158,25 @@ export function IntegrationConnectionDetail({ page, record: opened }: Integratio
   const serviceName = service?.display_name || provider
   const addedBy = relationship === 'owner' ? 'you' : owner?.name?.trim() || 'a teammate'
 
-  const known = detail.data?.tools ?? []
   const tools = (
-    <LoadedList
+    <LoadedTools
       query={detail}
-      name="tools"
       failure="Failed to load integration."
-      items={known}
-      loading={<ToolListSkeleton />}
-      empty={
-        <AppDetailEmptyState icon={<Wrench />} title="No tools available">
-          This app doesn't expose any tools yet.
-        </AppDetailEmptyState>
-      }
-    >
-      <p className="mb-3 text-muted-foreground">
-        {isManager
+      note={
+        isManager
           ? 'Choose which tools agents can use with this connection.'
-          : 'The owner chooses which tools agents can use with this connection.'}
-      </p>
-      <ToolPermissionList
-        tools={known.map((tool) => ({
-          id: tool.integration_action_id,
-          name: formatToolName(tool.name || tool.integration_action_id),
-          description: tool.description,
-          access: tool.permission as ToolAccess | undefined,
-          value: tool.disabled,
-        }))}
-        busy={work === 'tools'}
-        onChange={isManager ? connection.setToolsBlocked : undefined}
-      />
-    </LoadedList>
+          : 'The owner chooses which tools agents can use with this connection.'
+      }
+      tools={(detail.data?.tools ?? []).map((tool) => ({
+        id: tool.integration_action_id,
+        name: formatToolName(tool.name || tool.integration_action_id),
+        description: tool.description,
+        access: tool.permission as ToolAccess | undefined,
+        value: tool.disabled,
+      }))}
+      busy={work === 'tools'}
+      onChange={isManager ? connection.setToolsBlocked : undefined}
+    />
   )
   return (
     <AppDetailHeader

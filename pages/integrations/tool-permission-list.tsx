@@ -1,11 +1,13 @@
 /** The tools of an app in groups, each tool with one of two choices. */
-import { Ban, Check, ChevronDown, CircleSlash2, Lock } from 'lucide-react'
+import { Ban, Check, ChevronDown, CircleSlash2, Lock, Wrench } from 'lucide-react'
 import { Collapsible } from 'radix-ui'
 import { type ComponentType, useState } from 'react'
 import { Button, buttonClass } from '@/ui/button'
 import { cn } from '@/ui/cn'
+import { LoadedList, type LoadedListProps } from '@/ui/loaded-list'
 import { Menu, MenuItem, MenuLabel } from '@/ui/menu'
 import { SearchInput } from '@/ui/search-input'
+import { AppDetailEmptyState, ToolListSkeleton } from './app-detail'
 import { groupToolsByAccess, type ToolAccess } from './connection-helpers'
 
 export interface ToolListItem {
@@ -120,6 +122,36 @@ interface ToolPermissionListProps {
   choices?: ToolChoices
   searchable?: boolean
 }
+
+interface LoadedToolsProps
+  extends
+    ToolPermissionListProps,
+    Pick<LoadedListProps, 'query' | 'failure'>,
+    Partial<Pick<LoadedListProps, 'name' | 'empty'>> {
+  /** Stands above the tools. */
+  note?: string
+}
+
+const NO_TOOLS = (
+  <AppDetailEmptyState icon={<Wrench />} title="No tools available">
+    This app doesn't expose any tools yet.
+  </AppDetailEmptyState>
+)
+
+/** The same for tools that are read from the service. */
+export const LoadedTools = ({
+  query,
+  name = 'tools',
+  failure,
+  empty = NO_TOOLS,
+  note,
+  ...list
+}: LoadedToolsProps) => (
+  <LoadedList items={list.tools} loading={<ToolListSkeleton />} {...{ query, name, failure, empty }}>
+    {note && <p className="mb-3 text-muted-foreground">{note}</p>}
+    <ToolPermissionList {...list} />
+  </LoadedList>
+)
 
 const MOST_WITHOUT_SEARCH = 8
 /** A server may offer thousands. */

@@ -2,12 +2,10 @@
 import { Plug, Server, Wrench } from 'lucide-react'
 import { type ReactNode, useState } from 'react'
 import { useMcpServerTools } from '@/core/data/mcp'
-import type { McpServerTools } from '@/core/endpoints/mcp-servers'
 import type { McpServerConfig } from '@/core/records'
 import { Button } from '@/ui/button'
 import { Switch } from '@/ui/choice'
 import { SettingsCard } from '@/ui/settings-rows'
-import { LoadedList } from '@/ui/loaded-list'
 import { FailureNote } from '@/ui/states'
 import { Tab, TabList, TabPanel, Tabs } from '@/ui/tabs'
 import {
@@ -16,30 +14,16 @@ import {
   DangerZone,
   DangerZoneAction,
   McpSkillList,
-  ToolListSkeleton,
 } from '../app-detail'
 import { McpStatusMark } from '../connected-apps-list'
-import { formatToolName } from '../connection-helpers'
+import { mcpToolListItem } from '../connection-helpers'
 import { Section } from '../integration-connection-detail'
 import { type McpCatalogEntry, matchMcpCatalogEntry } from '../mcp-catalog'
 import { connectAgainLabel } from './mcp-status'
 import { McpShareSettings } from './mcp-share-settings'
-import { type ToolListItem, ToolPermissionList } from '../tool-permission-list'
+import { LoadedTools } from '../tool-permission-list'
 import type { McpDetailTarget } from '../use-integrations-page'
 import type { McpConnections } from './use-mcp-connections'
-
-const mcpToolListItem = ({
-  name,
-  title,
-  description,
-  read_only,
-}: McpServerTools['tools'][number]): ToolListItem => ({
-  id: name,
-  name: title || formatToolName(name) || 'Untitled tool',
-  description,
-  ...(typeof read_only === 'boolean' && { access: read_only ? 'read' : 'write' }),
-  value: false,
-})
 
 const configurationOf = ({ config }: McpServerConfig): string =>
   config.transport === 'remote' ? config.url : [config.command, ...(config.args ?? [])].join(' ')
@@ -110,18 +94,13 @@ export function McpConnectionDetail({ mcp, target, onBack, onRemoved }: McpConne
         </AppDetailEmptyState>
       )
     }
-    const known = read.data?.tools ?? []
     return (
-      <LoadedList
+      <LoadedTools
         query={read}
-        name="tools"
-        items={known}
-        loading={<ToolListSkeleton />}
         empty={<AppDetailEmptyState icon={<Wrench />} title="No tools" />}
-      >
-        <p className="mb-3 text-muted-foreground">Agents can use these tools without asking for approval.</p>
-        <ToolPermissionList tools={known.map(mcpToolListItem)} />
-      </LoadedList>
+        note="Agents can use these tools without asking for approval."
+        tools={(read.data?.tools ?? []).map(mcpToolListItem)}
+      />
     )
   }
   const skills: ReactNode = read.data?.skills?.length ? (

@@ -2,17 +2,16 @@ import { ArrowLeft, MessageCircleQuestion, Server, ShieldCheck, Wrench } from 'l
 import { toolAccessStatus } from './project-tools'
 import { useMcpServerTools } from '@/core/data/mcp'
 import type { ProjectTool } from '@/core/endpoints/project-tools'
-import {
-  AppDetailEmptyState,
-  McpSkillList,
-  ToolListSkeleton,
-  ToolsLoadingBar,
-} from '@/integrations/app-detail'
-import { formatToolName } from '@/integrations/connection-helpers'
+import { AppDetailEmptyState, McpSkillList, ToolsLoadingBar } from '@/integrations/app-detail'
+import { formatToolName, mcpToolListItem } from '@/integrations/connection-helpers'
 import { IntegrationLogo, IntegrationSectionHeading } from '@/integrations/integration-logo'
-import { type ToolChoices, type ToolListItem, ToolPermissionList } from '@/integrations/tool-permission-list'
+import {
+  LoadedTools,
+  type ToolChoices,
+  type ToolListItem,
+  ToolPermissionList,
+} from '@/integrations/tool-permission-list'
 import { cn } from '@/ui/cn'
-import { LoadedList } from '@/ui/loaded-list'
 import { IconButton } from '@/ui/icon-button'
 import type { ProjectToolApp } from './project-tool-apps'
 import { ToolSwitch } from './tool-switch'
@@ -143,7 +142,6 @@ function IntegrationTools({ tools, project }: { tools: readonly ProjectTool[]; p
 
 function McpToolsView({ server }: { server: ReturnType<typeof useMcpServerTools> }) {
   const { data } = server
-  const tools = data?.tools ?? []
   if (data?.unavailable)
     return (
       <AppDetailEmptyState icon={<Server />} title="Tools not listed yet">
@@ -151,22 +149,11 @@ function McpToolsView({ server }: { server: ReturnType<typeof useMcpServerTools>
       </AppDetailEmptyState>
     )
   return (
-    <LoadedList
+    <LoadedTools
       query={server}
       name="this app's tools"
-      items={tools}
-      loading={<ToolListSkeleton />}
       empty={<AppDetailEmptyState icon={<Server />} title="No tools yet" />}
-    >
-      <ToolPermissionList
-        tools={tools.map(({ name, title, description, read_only }) => ({
-          id: name,
-          name: title || formatToolName(name),
-          description,
-          access: typeof read_only === 'boolean' ? (read_only ? 'read' : 'write') : undefined,
-          value: false,
-        }))}
-      />
-    </LoadedList>
+      tools={(data?.tools ?? []).map(mcpToolListItem)}
+    />
   )
 }
