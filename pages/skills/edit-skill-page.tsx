@@ -12,7 +12,7 @@ import { IconButton } from '@/ui/icon-button'
 import { Input } from '@/ui/input'
 import { narrowPageContentClass } from '@/ui/page-layout'
 import { SettingsCard } from '@/ui/settings-rows'
-import { Spinner } from '@/ui/spinner'
+import { LoadingNote } from '@/ui/states'
 import { CreateSkillDialog } from './skill-dialogs'
 import { SkillFileTree } from './skill-file-tree'
 import {
@@ -47,11 +47,7 @@ function Editing({ slug }: { slug: string | undefined }) {
   const back = slug && !isGone ? skillDetailPath(slug) : ROUTES.SKILLS
 
   if (slug && !data && !skill.loadError)
-    return (
-      <div className="flex h-full items-center justify-center gap-2 text-muted-foreground">
-        <Spinner /> Loading skill files...
-      </div>
-    )
+    return <LoadingNote className="h-full justify-center">Loading skill files...</LoadingNote>
   if (!slug || !(data || isGone))
     return (
       <div className={`${narrowPageContentClass} flex flex-col gap-5`}>

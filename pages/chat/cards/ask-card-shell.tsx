@@ -1,6 +1,7 @@
 /** The frame of everything that an agent asks of a person. */
 import { type ReactNode, useId } from 'react'
 import { cn } from '@/ui/cn'
+import { Spinner } from '@/ui/spinner'
 import { FailureLine } from '@/ui/states'
 
 /** The tint of the icon's tile. */
@@ -13,6 +14,14 @@ const ASK_CARD_TONES = {
 
 /** Agents write as much as they like: what is long scrolls, so that the buttons stay in sight. */
 export const longTextClass = 'max-h-60 overflow-y-auto'
+
+/** For a note that needs nobody. */
+export const AtWork = ({ children }: { children: string }) => (
+  <>
+    <Spinner className="size-3.5" />
+    {children}
+  </>
+)
 
 interface AskCardShellProps {
   tone?: keyof typeof ASK_CARD_TONES

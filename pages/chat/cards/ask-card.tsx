@@ -1,12 +1,11 @@
 /** What an agent asks of a person, with the card that fits it. */
 import { CircleQuestionMark } from 'lucide-react'
 import { lazy, Suspense, useMemo } from 'react'
-import { Spinner } from '@/ui/spinner'
 import type { ToolCallPolicy } from '../engine/message/chat-message'
 import { mayDecide, policyStatusRank } from '../engine/message/policy'
 import { type AskQuestionCardProps, AskQuestionCard } from './ask-question-card'
 import { parseSpecialRequest, type SpecialRequest } from './ask-payloads'
-import { AskCardShell } from './ask-card-shell'
+import { AskCardShell, AtWork } from './ask-card-shell'
 import { CardPlace } from './card-place'
 import { SettledRequest } from './settled-request'
 
@@ -43,15 +42,7 @@ const RequestAlone = ({
     tone="question"
     icon={<CircleQuestionMark />}
     title={title || 'The agent has a question'}
-    note={
-      policy.status === 'executing' &&
-      showStatusBadge && (
-        <>
-          <Spinner className="size-3.5" />
-          Submitting
-        </>
-      )
-    }
+    note={policy.status === 'executing' && showStatusBadge && <AtWork>Submitting</AtWork>}
   />
 )
 

@@ -6,12 +6,11 @@ import { messageOf } from '@/core/message-of'
 import { useChange } from '@/core/use-change'
 import { Button } from '@/ui/button'
 import { cn } from '@/ui/cn'
-import { Spinner } from '@/ui/spinner'
 import { isPolicyAwaitingApproval, mayDecide, policyStatusRank } from '../engine/message/policy'
 import { usePolicyCallbacks } from './policy-decisions'
 import type { ToolCallPolicy } from '../engine/message/chat-message'
 import { ASK_RESPONSE_TIMEOUT_MS, respondToAsk } from './ask-answer'
-import { AskCardShell, longTextClass } from './ask-card-shell'
+import { AskCardShell, AtWork, longTextClass } from './ask-card-shell'
 import { useMentionDisplayLookups } from '../mentions/mention-lookups'
 import { renderMentionTokens } from './ask-mentions'
 import {
@@ -186,14 +185,7 @@ function Questions({
   }
 
   const note =
-    isExecuting && showStatusBadge ? (
-      <>
-        <Spinner className="size-3.5" />
-        Submitting
-      </>
-    ) : (
-      canRespond && 'Paused until you answer'
-    )
+    isExecuting && showStatusBadge ? <AtWork>Submitting</AtWork> : canRespond && 'Paused until you answer'
   return (
     <AskCardShell
       tone="question"

@@ -4,12 +4,11 @@ import { useState } from 'react'
 import { countText } from '@/core/count-text'
 import { messagesApi } from '@/core/endpoints/messages'
 import { Button } from '@/ui/button'
-import { Spinner } from '@/ui/spinner'
 import { isPolicyAwaitingApproval, isPolicyLive } from '../engine/message/policy'
 import { handOverRecord, usePolicyCallbacks } from './policy-decisions'
 import { titleWords } from '../engine/steps/step-text'
 import type { ToolDetail } from '../engine/message/chat-message'
-import { AskCardShell } from './ask-card-shell'
+import { AskCardShell, AtWork } from './ask-card-shell'
 import { CardPlace } from './card-place'
 import { useFailure } from './use-failure'
 
@@ -91,16 +90,7 @@ export function BulkToolApprovalCard({ toolDetails, onDecide }: BulkToolApproval
         }
         waiting={isWaiting}
         error={error}
-        note={
-          isWaiting ? (
-            'Paused until you decide'
-          ) : (
-            <>
-              <Spinner className="size-3.5" />
-              Running tools…
-            </>
-          )
-        }
+        note={isWaiting ? 'Paused until you decide' : <AtWork>Running tools…</AtWork>}
         actions={
           isWaiting && (
             <>

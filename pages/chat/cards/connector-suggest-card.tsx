@@ -14,7 +14,7 @@ import { invalidateIntegrationConnections } from '@/integrations/use-integration
 import { useIntegrationCatalog } from '@/integrations/use-integration-logos'
 import { useMcpConnections } from '@/integrations/mcp/use-mcp-connections'
 import { Button } from '@/ui/button'
-import { Spinner } from '@/ui/spinner'
+import { LoadingNote } from '@/ui/states'
 import type { ToolCallPolicy } from '../engine/message/chat-message'
 import { useAskSteps } from './ask-answer'
 import { AskCardShell } from './ask-card-shell'
@@ -159,14 +159,7 @@ export function ConnectorSuggestCard({ policy, suggestion }: ConnectorSuggestCar
 
   const isBusy = running !== undefined || mcp.busy || connect.connecting !== null
   const body = () => {
-    if (!isLoaded) {
-      return (
-        <output className="flex items-center gap-2 text-muted-foreground">
-          <Spinner />
-          Checking your connections
-        </output>
-      )
-    }
+    if (!isLoaded) return <LoadingNote>Checking your connections</LoadingNote>
     if (rows.length === 0)
       return <p className="text-muted-foreground">This isn't available in this workspace.</p>
     return (

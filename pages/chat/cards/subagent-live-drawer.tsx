@@ -4,7 +4,7 @@ import { Dialog } from 'radix-ui'
 import { Button } from '@/ui/button'
 import { useDialogFocus } from '@/ui/dialog-focus'
 import { IconButton } from '@/ui/icon-button'
-import { Spinner } from '@/ui/spinner'
+import { LoadingNote } from '@/ui/states'
 import { capitalize } from '@/core/capitalize'
 import { subagentDisplayTitle } from '../engine/message/subagents'
 import type { SubagentRun } from '../engine/message/chat-message'
@@ -106,10 +106,7 @@ function Drawer({ run, onClose, backLabel }: DrawerProps) {
               </MarkdownContent>
             </div>
           ) : isRunning ? (
-            <output className="flex items-center gap-2 text-muted-foreground">
-              <Spinner />
-              Waiting for subagent response…
-            </output>
+            <LoadingNote>Waiting for subagent response…</LoadingNote>
           ) : (
             <p className="text-muted-foreground">
               {latestActivity || 'No transcript recorded for this subagent.'}

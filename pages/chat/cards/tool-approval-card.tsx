@@ -2,13 +2,12 @@
 import { AppWindow, Plug } from 'lucide-react'
 import { useMemo, useState } from 'react'
 import { Button } from '@/ui/button'
-import { Spinner } from '@/ui/spinner'
 import { Tooltip } from '@/ui/tooltip'
 import { isPolicyAwaitingApproval, mayDecide } from '../engine/message/policy'
 import { type ApprovalAction, decideToolCall, usePolicyCallbacks } from './policy-decisions'
 import type { ToolCallPolicy } from '../engine/message/chat-message'
 import { titleWords } from '../engine/steps/step-text'
-import { AskCardShell } from './ask-card-shell'
+import { AskCardShell, AtWork } from './ask-card-shell'
 import { callFacts } from './call-facts'
 import { CardPlace } from './card-place'
 import { ResolvedLine, useDecider } from './resolved-line'
@@ -132,10 +131,7 @@ export function ToolApprovalCard({ policy, embedded }: { policy: ToolCallPolicy;
           error={error}
           note={
             isExecuting ? (
-              <>
-                <Spinner className="size-3.5" />
-                Running tool…
-              </>
+              <AtWork>Running tool…</AtWork>
             ) : (
               isWaiting && <WaitNote mayDecide={decisions.length > 0} mayDeny={mayDecide(policy, 'reject')} />
             )

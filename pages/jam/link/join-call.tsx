@@ -1,7 +1,7 @@
 import { Ban, DoorOpen, PhoneOff, TriangleAlert } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { Button } from '@/ui/button'
-import { Spinner } from '@/ui/spinner'
+import { LoadingNote } from '@/ui/states'
 import { JamPageShell } from '../jam-page-shell'
 import { JamRoom } from '../room/jam-room'
 import { JamDevicePreview } from './device-preview'
@@ -61,10 +61,7 @@ export function JoinCall({ way, texts, guestName, canAsk = true, children }: Joi
           {...texts.waiting}
           aside={aside}
         >
-          <output className="flex items-center justify-center gap-2 text-muted-foreground">
-            <Spinner />
-            Your request has been sent
-          </output>
+          <LoadingNote className="justify-center">Your request has been sent</LoadingNote>
         </JamPageShell>
       )
     case 'ended':

@@ -3,7 +3,7 @@ import { FileText } from 'lucide-react'
 import { type ReactNode, useMemo, useState, useSyncExternalStore } from 'react'
 import { useAsyncValue } from '@/core/use-async-value'
 import { Spinner } from '@/ui/spinner'
-import { EmptyState } from '@/ui/states'
+import { EmptyState, LoadingNote } from '@/ui/states'
 import { baseNameOf } from '@/files/project-paths'
 
 interface PreviewUnavailableProps {
@@ -42,10 +42,7 @@ export const PreviewStatus = ({ error, loading }: PreviewStatusProps) => (
         {error}
       </p>
     ) : loading ? (
-      <output className="flex items-center gap-2">
-        <Spinner />
-        {loading}
-      </output>
+      <LoadingNote>{loading}</LoadingNote>
     ) : (
       <Spinner label="Loading" />
     )}

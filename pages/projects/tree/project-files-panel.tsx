@@ -19,7 +19,7 @@ import { useLatest } from '@/core/use-latest'
 import { cn } from '@/ui/cn'
 import { ContextMenu, MenuItem } from '@/ui/menu'
 import { Spinner } from '@/ui/spinner'
-import { EmptyState, FailureNote, FailureState } from '@/ui/states'
+import { EmptyState, FailureNote, FailureState, LoadingNote } from '@/ui/states'
 import { Tab, TabList, Tabs } from '@/ui/tabs'
 import { openProjectFile, projectFilesRefresh } from '@/chat/place/selected-project-files'
 import { sessionAgentType, threadGitSessionId } from '@/core/git-sessions'
@@ -322,10 +322,9 @@ export function ProjectFilesPanel({ project }: { project: Project }) {
       {(isPending || hasFailed) && <CloneBox {...clone} />}
       {showLocalSyncStatus({ isDesktopGit, isCloudWorktree, localSyncStatus: sync.status }) &&
         (sync.status === 'syncing' ? (
-          <p className="flex items-center gap-2 px-4 py-2 text-sm text-muted-foreground">
-            <Spinner />
+          <LoadingNote className="px-4 py-2 text-sm">
             Cloning {repository ?? 'repository'} to this machine…
-          </p>
+          </LoadingNote>
         ) : (
           <FailureNote className="mx-3 my-2 text-sm">
             {sync.error ?? 'Local clone failed. Cloud files are still available.'}

@@ -3,8 +3,8 @@ import type { Project } from '@/core/records'
 import { projectVisual } from '@/workspace/project-visual'
 import { LoadedList } from '@/ui/loaded-list'
 import { Select, SelectItem } from '@/ui/select'
-import { Spinner } from '@/ui/spinner'
 import { Tooltip } from '@/ui/tooltip'
+import { LoadingNote } from '@/ui/states'
 
 /** The first is where an agent starts unless another is chosen. */
 export const inPickerOrder = (projects: readonly Project[]): Project[] =>
@@ -24,14 +24,7 @@ function ProjectIcon({ project }: { project: Project }) {
 }
 
 export function ProjectPicker({ projects, query, selected, isDisabled, onChoose }: ProjectPickerProps) {
-  if (query.isLoading) {
-    return (
-      <span className="flex h-7 items-center gap-2 px-2 text-sm text-muted-foreground">
-        <Spinner />
-        Loading...
-      </span>
-    )
-  }
+  if (query.isLoading) return <LoadingNote className="h-7 px-2 text-sm">Loading...</LoadingNote>
   return (
     <LoadedList
       inline

@@ -11,7 +11,7 @@ import { IconButton } from '@/ui/icon-button'
 import { TextArea } from '@/ui/input'
 import { Spinner } from '@/ui/spinner'
 import { DEFAULT_COMMIT_MESSAGE } from '@/projects/pull-requests/pull-requests'
-import { FailureNote } from '@/ui/states'
+import { FailureNote, LoadingNote } from '@/ui/states'
 import { canRevert, draftCommitMessage, loadChangedFiles, revertFile } from './changed-files'
 import { GitDialogNotice } from './git-dialog-notice'
 import type { GitSessionTarget } from './git-session-target'
@@ -126,9 +126,7 @@ export function CommitChangesDialog({
         <div className="max-h-48 overflow-y-auto rounded-lg border border-border">
           {listed.error && <FailureNote className="rounded-none text-sm">{listed.error}</FailureNote>}
           {!listed.error && !files && (
-            <p className="flex items-center gap-2 px-3 py-2 text-sm text-muted-foreground">
-              <Spinner /> Loading changes…
-            </p>
+            <LoadingNote className="px-3 py-2 text-sm">Loading changes…</LoadingNote>
           )}
           {files?.length === 0 && (
             <p className="px-3 py-2 text-sm text-muted-foreground">No uncommitted changes.</p>

@@ -10,8 +10,8 @@ import { ConfirmDialog } from '@/ui/confirm-dialog'
 import { Dialog } from '@/ui/dialog'
 import { Field } from '@/ui/field'
 import { Input, TextArea } from '@/ui/input'
-import { Spinner } from '@/ui/spinner'
 import { tellFailure } from '@/ui/tell-failure'
+import { LoadingNote } from '@/ui/states'
 import { useMergePanelStore } from '@/chat/place/merge-panel'
 import { GitDialogNotice } from './git-dialog-notice'
 import type { GitSessionTarget } from './git-session-target'
@@ -153,9 +153,7 @@ export function PullRequestDraftDialog({
           {draft?.isByAI && ' · AI drafted'}
         </p>
         {isDrafting ? (
-          <p className="flex items-center gap-2 py-10 text-muted-foreground">
-            <Spinner /> Drafting pull request…
-          </p>
+          <LoadingNote className="py-10">Drafting pull request…</LoadingNote>
         ) : (
           <>
             <Field label="Title">
