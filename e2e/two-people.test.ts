@@ -66,3 +66,19 @@ test('whoever writes in a channel that somebody archives keeps the text in reach
   await page.reload()
   await expect.poll(() => page.getByText('A long thought').count()).toBe(1)
 })
+
+test('whoever is let into a project reads the thread that was closed to them', async () => {
+  const { call, signIn } = talkTo(app.practice)
+  const mina = await signIn('mina@northwind.example')
+  const { userId } = await signIn('yara@northwind.example')
+  const { body: project } = await call('/api/projects', mina, { name: 'Closed' })
+  const threads = `/api/projects/${project.id}/threads`
+  const { body: thread } = await call(threads, mina, { title: 'Plans', agent_type: 'cloud' })
+  const page = await app.enter()
+  await page.goto(`/p/${project.id}/${thread.id}`)
+  await page.getByText("You don't have access to this conversation").waitFor()
+  const users = [{ user_id: mina.userId }, { user_id: userId }]
+  await call(`/api/projects/${project.id}/members`, mina, { users, groups: [] }, 'PUT')
+  await page.getByRole('textbox', { name: 'What should we do?' }).waitFor()
+  expect(await page.getByText("Couldn't load the messages").count()).toBe(0)
+})

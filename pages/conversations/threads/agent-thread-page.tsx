@@ -71,7 +71,8 @@ export function AgentThreadPage({ projectId, threadId }: { projectId: string; th
   const noteFileWritten = useWrittenFiles(project, fileSessionId)
 
   const conversation = useConversation({
-    threadId,
+    // Whoever is let in later reads it then.
+    threadId: error ? null : threadId,
     projectId,
     sessionId,
     cacheName: `${projectId}/${threadId}`,
