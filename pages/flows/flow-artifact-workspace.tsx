@@ -115,8 +115,9 @@ function FlowView({ flow, readAt }: { flow: FlowRecord; readAt: number }) {
     queryFn: () => schedulesApi.list(),
   })
   const { nodes, edges } = isRecord(flow.version?.trigger) ? flow.version.trigger : {}
+  const { isActive } = listFlow(flow, schedules)
   const status = [
-    listFlow(flow, schedules ?? []).isActive ? 'On' : 'Off',
+    ...(isActive === undefined ? [] : [isActive ? 'On' : 'Off']),
     countOf(nodes, 'node'),
     countOf(edges, 'edge'),
     `updated ${formatTime(readAt)}`,

@@ -98,7 +98,7 @@ export function Flows() {
     </Button>
   )
   const shown = filterFlows(flows, { filter, search })
-  const active = flows.filter(({ isActive }) => isActive).length
+  const countOf = (filter: FlowFilter) => filterFlows(flows, { filter, search: '' }).length
   const hasFlows = flows.length > 0
   return (
     <div className={cn('@container', pagePaddingClass)}>
@@ -129,8 +129,8 @@ export function Flows() {
               onChange={setFilter}
               options={[
                 { value: 'all', label: 'All', count: flows.length },
-                { value: 'active', label: 'On', count: active },
-                { value: 'inactive', label: 'Off', count: flows.length - active },
+                { value: 'active', label: 'On', count: countOf('active') },
+                { value: 'inactive', label: 'Off', count: countOf('inactive') },
               ]}
             />
             <SearchInput

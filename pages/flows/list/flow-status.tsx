@@ -25,7 +25,7 @@ const unswitched = (error: unknown, on: boolean): string =>
 export function FlowStatus(listed: StatusProps) {
   const { switch: hasSwitch, ownsSchedule } = triggerKind(listed.trigger?.type)
   if (hasSwitch) return <ArmSwitch {...listed} />
-  if (!listed.isScheduleKnown)
+  if (listed.isActive === undefined)
     return <span className="text-muted-foreground">Couldn't load its schedule</span>
   return ownsSchedule ? <ScheduleSwitch {...listed} /> : <ManualStatus {...listed} />
 }
@@ -45,7 +45,7 @@ function ManualStatus({ isActive, enabledSchedule }: StatusProps) {
   )
 }
 
-function ArmSwitch({ flow, trigger, isActive }: StatusProps) {
+function ArmSwitch({ flow, trigger, isActive = false }: StatusProps) {
   const { isPending, mutate } = useCachedMutation({
     mutationFn: (arm: () => Promise<unknown>) => arm(),
     onSuccess: () => outdateFlow(flow.id),

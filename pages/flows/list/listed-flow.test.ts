@@ -16,7 +16,7 @@ const schedule = (fields: Partial<Schedule>) =>
   ({ flow_id: 'f', schedule_type: 'flow', ...fields }) as Schedule
 
 describe('a listed flow', () => {
-  it.each<[what: string, flow: FlowRecord, schedules: Schedule[], isActive: boolean]>([
+  it.each<[what: string, flow: FlowRecord, schedules?: Schedule[], isActive?: boolean]>([
     ['a webhook that is on', flow({ type: 'webhook' }, { webhook_enabled: true }), [], true],
     ['a webhook that is off', flow({ type: 'webhook' }), [schedule({ enabled: true })], false],
     ['a subscription', flow({ type: 'integration' }, { trigger_subscription_enabled: true }), [], true],
@@ -30,6 +30,13 @@ describe('a listed flow', () => {
     ["another flow's schedule", flow({}), [schedule({ enabled: true, flow_id: 'g' })], false],
     ["a prompt's schedule", flow({}), [schedule({ enabled: true, schedule_type: 'prompt' })], false],
     ['a flow without a graph', { id: 'f' }, [], false],
+    ['a schedule that could not be read', flow({ type: 'recurring' })],
+    [
+      'a webhook, whatever its schedules',
+      flow({ type: 'webhook' }, { webhook_enabled: true }),
+      undefined,
+      true,
+    ],
   ])('is started by %s: %#', (_what, flow, schedules, isActive) =>
     expect(listFlow(flow, schedules).isActive).toBe(isActive),
   )

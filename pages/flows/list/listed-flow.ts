@@ -13,9 +13,8 @@ export interface ListedFlow {
   schedule: Schedule | undefined
   /** The first that does so now. */
   enabledSchedule: Schedule | undefined
-  isActive: boolean
-  /** The schedules could be read. */
-  isScheduleKnown: boolean
+  /** None where schedules start it, and they could not be read. */
+  isActive: boolean | undefined
 }
 
 export const flowNameOf = ({ version }: FlowRecord): string => version?.display_name || 'Untitled Flow'
@@ -36,12 +35,11 @@ export function listFlow(flow: FlowRecord, known: readonly Schedule[] | undefine
     trigger,
     schedule: flowSchedulesOf(flow.id, schedules)[0],
     enabledSchedule,
-    isScheduleKnown: known !== undefined,
     isActive: isTriggerArmed({
       cfg: trigger,
       webhookEnabled: flow.webhook_enabled,
       triggerSubscriptionEnabled: flow.trigger_subscription_enabled,
-      scheduled: enabledSchedule !== undefined,
+      scheduled: known && enabledSchedule !== undefined,
     }),
   }
 }

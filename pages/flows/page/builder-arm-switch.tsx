@@ -6,7 +6,7 @@ import { queryKeys } from '@/core/query/query-keys'
 import { useCachedQuery } from '@/core/query/use-cached-query'
 import { useFlowBuilderStore } from '../builder/flow-store'
 import { flowTriggerConfig } from '../builder/stored-graph'
-import { isTriggerArmed, triggerKind } from '../steps/trigger-kinds'
+import { triggerKind } from '../steps/trigger-kinds'
 import { TriggerSwitch } from '../triggers/trigger-switch'
 
 /** The flow is saved first: what is armed is what the builder shows. */
@@ -50,8 +50,7 @@ export function BuilderArmSwitch({ flow }: { flow: FlowRecord }) {
         {...arming}
         flowId={flow.id}
         trigger={trigger}
-        isOn={isTriggerArmed({
-          cfg: trigger,
+        isOn={kind.isArmed({
           webhookEnabled: webhook?.enabled ?? flow.webhook_enabled,
           triggerSubscriptionEnabled: flow.trigger_subscription_enabled,
         })}

@@ -33,8 +33,8 @@ interface TriggerLabels {
 interface FlowSwitches {
   webhookEnabled?: boolean | null | undefined
   triggerSubscriptionEnabled?: boolean | null | undefined
-  /** Whether a schedule runs the flow. */
-  scheduled?: boolean
+  /** Whether a schedule runs the flow, where that is known. */
+  scheduled?: boolean | undefined
 }
 
 /** The switch of what waits for somebody outside. */
@@ -244,8 +244,8 @@ export function applyTriggerChoice(
 export const isTriggerArmable = (config: Config): boolean =>
   triggerKind(config?.type).switch?.isArmable(config ?? {}) ?? false
 
-export const isTriggerArmed = ({ cfg, ...flow }: FlowSwitches & { cfg: Config }): boolean =>
-  triggerKind(cfg?.type).switch?.isArmed(flow) ?? flow.scheduled === true
+export const isTriggerArmed = ({ cfg, ...flow }: FlowSwitches & { cfg: Config }): boolean | undefined =>
+  triggerKind(cfg?.type).switch?.isArmed(flow) ?? flow.scheduled
 
 /** The JSON schema of what a run is given. */
 export const triggerInputSchema = (config: Config): unknown =>
