@@ -5,6 +5,7 @@ import { errorFromStatus } from '@/core/api/errors'
 import { workspaceSkillsApi } from '@/core/endpoints/skills'
 import { queryClient } from '@/core/query/query-cache'
 import { playBackend, showPage } from '@/workspace/testing'
+import { useDraftedSkills } from './skill-drafts'
 import { validateNewSkillFilePath } from './skill-files'
 import { useSkillEditing } from './use-skill-editing'
 
@@ -178,6 +179,7 @@ test('the words of a skill that somebody has deleted outlast a reload, and becom
   const { skill, texts } = await open()
   await waitFor(() => expect(skill().isGone).toBe(true))
   expect(texts()).toEqual({ 'notes.md': 'mine' })
+  expect(showPage(() => useDraftedSkills('W')).value()).toEqual(['custom/a'])
   const added = { slug: 'custom/b', name: 'b' }
   const create = vi.spyOn(workspaceSkillsApi, 'create').mockResolvedValue(added)
   const update = vi.spyOn(workspaceSkillsApi, 'update').mockResolvedValue(added)

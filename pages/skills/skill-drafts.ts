@@ -50,6 +50,14 @@ function changeEdits(skill: string, change: (edits: SkillEdits) => SkillEdits): 
   for (const path of known.keys()) if (!edits.has(path)) drafts.delete(keyOf(skill, path))
 }
 
+/** The slugs of the skills in this workspace that have drafts. */
+export function useDraftedSkills(companyId: string): string[] {
+  const keys = useSyncExternalStore(drafts.subscribe, () => drafts.keys().join('\n\n'))
+  const skills = new Set(keys.split('\n\n').map((key) => key.split('\n')[0]!))
+  const workspace = `${companyId}/`
+  return [...skills].flatMap((skill) => (skill.startsWith(workspace) ? [skill.slice(workspace.length)] : []))
+}
+
 export function useSkillDraft(skill: string) {
   const lines = useSyncExternalStore(drafts.subscribe, () => stored(skill))
   const edits = useMemo(() => readEdits(lines), [lines])

@@ -1,6 +1,7 @@
 import { GitFork, Pencil, Plus, Trash2 } from 'lucide-react'
 import { type ReactNode, useState } from 'react'
 import { Link, useNavigate } from 'react-router'
+import { useAuth } from '@/core/accounts/auth-provider'
 import { countText } from '@/core/count-text'
 import { usePermissions } from '@/core/permissions'
 import type { WorkspaceSkill } from '@/core/records'
@@ -14,6 +15,7 @@ import { pageContentClass, pagePaddingClass } from '@/ui/page-layout'
 import { SearchInput } from '@/ui/search-input'
 import { SettingsCard, settingsLinkRowClass, settingsTableClass } from '@/ui/settings-rows'
 import { TableSkeleton } from '@/ui/skeleton'
+import { useDraftedSkills } from './skill-drafts'
 import { CreateSkillDialog, DeleteSkillDialog, ForkSkillDialog } from './skill-dialogs'
 import { findSkills, isBuiltInSkill } from './skill-library'
 import { useWorkspaceSkillList } from './skills-list'
@@ -66,6 +68,7 @@ export function Skills() {
             </>
           }
         />
+        {query.status === 'success' && <DraftsOfDeleted listed={skills} />}
         <Section title="Your skills" count={query.status === 'success' && custom.length}>
           <LoadedList
             query={query}
@@ -101,6 +104,22 @@ export function Skills() {
       <DeleteSkillDialog skill={deleted} onClose={() => setDeleted(null)} />
     </div>
   )
+}
+
+/** Somebody has deleted them, and the user still has words of them. */
+function DraftsOfDeleted({ listed }: { listed: readonly WorkspaceSkill[] }) {
+  const drafted = useDraftedSkills(useAuth().activeWorkspaceId ?? '')
+  return drafted
+    .filter((drafted) => !listed.some(({ slug }) => slug === drafted))
+    .map((slug) => (
+      <p key={slug} className="rounded-lg bg-warning/10 px-3 py-2">
+        You have unsaved changes of{' '}
+        <Link to={skillEditPath(slug)} className="font-medium underline">
+          {formatSkillName(slug.split('/').at(-1)!)}
+        </Link>
+        , which isn’t listed.
+      </p>
+    ))
 }
 
 interface SectionProps {
