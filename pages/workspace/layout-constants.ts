@@ -35,7 +35,6 @@ const clamp = (min: number, max: number) => (width: number) => Math.min(max, Mat
 
 export const clampSidebarWidth = clamp(SIDEBAR_MIN_WIDTH, SIDEBAR_MAX_WIDTH)
 export const clampRightPanelWidth = clamp(RIGHT_PANEL_MIN_WIDTH, RIGHT_PANEL_MAX_WIDTH)
-export const clampFileViewerWidth = clamp(FILE_VIEWER_MIN_WIDTH, FILE_VIEWER_MAX_WIDTH)
 
 export const isSidebarCollapseWidth = (width: number): boolean => width < SIDEBAR_COLLAPSE_THRESHOLD
 export const isRightPanelCollapseWidth = (width: number): boolean => width < RIGHT_PANEL_COLLAPSE_THRESHOLD

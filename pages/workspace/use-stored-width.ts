@@ -16,21 +16,30 @@ interface StoredWidthOptions {
   storageKey: string
   min: number
   max: number
-  /** Makes a width of what is stored; null when nothing is. */
-  parse: (stored: string | null) => number
+  /** The width of a panel that has never had another. */
+  usual: number
+  /** Whether a stored width that is out of bounds counts for nothing. If not, it stands for the nearest that isn't. */
+  isStrict?: boolean
   /** The edge that is dragged. */
   edge?: 'left' | 'right'
   /** For a panel that closes when it is dragged below its least width, and by a press on its edge's keys. */
   closing?: { overshoot: number; close: () => void }
 }
 
+const readWidth = ({ storageKey, min, max, usual, isStrict }: StoredWidthOptions): number => {
+  const stored = Number.parseInt(readStored('localStorage', storageKey) ?? '', 10)
+  const width = Math.min(max, Math.max(min, stored))
+  return Number.isNaN(stored) || (isStrict && width !== stored) ? usual : width
+}
+
 /**
  * The width of a panel, which outlasts a restart, and the handlers for the edge between it and the page. In a narrow window
  * the panel gives way to the page beside it, and takes its width back when there is room.
  */
-export function useStoredWidth({ storageKey, min, max, parse, edge = 'left', closing }: StoredWidthOptions) {
+export function useStoredWidth(options: StoredWidthOptions) {
+  const { storageKey, min, max, edge, closing } = options
   const direction = edge === 'right' ? 1 : -1
-  const [wanted, setWanted] = useState(() => parse(readStored('localStorage', storageKey)))
+  const [wanted, setWanted] = useState(() => readWidth(options))
   /** While the edge is being dragged. */
   const [startWidth, setStartWidth] = useState<number | null>(null)
   const leadWidth = useLayoutStore((layout) => layout.leadWidth) ?? 0

@@ -15,7 +15,7 @@ import { inboxes } from './talks/inboxes'
 import { callSomebody } from './talks/call-company'
 import { transcribe } from './talks/jams'
 import { accountByEmail } from './people/people'
-import { endAllSessions, expireTokens, setTokenLifetime } from './people/tokens'
+import { endAllSessions, expireTokens } from './people/tokens'
 import type { Frame, World } from './world'
 
 interface NotedCall {
@@ -104,13 +104,6 @@ export function createLevers({ hub, world, reset }: Machine): Levers {
     'POST /practice/end-sessions': {
       does: '{ email }: signs the account out everywhere. A refresh is refused.',
       pull: ({ email }) => endAllSessions(world(), userId(email)),
-    },
-    'POST /practice/token-lifetime': {
-      does: '{ seconds }: how long access tokens last from now on.',
-      pull({ seconds }) {
-        if (typeof seconds !== 'number') throw new Refusal(400, 'How many seconds?')
-        setTokenLifetime(world(), seconds)
-      },
     },
     'POST /practice/expire-agent-credentials': {
       does: '{ email }: ends what the local agents of the account hold. Their desktop host fetches new credentials.',

@@ -3,7 +3,7 @@ import type { ReactNode } from 'react'
 import type { AgentThread, Project } from '@/core/records'
 import { DEFAULT_THREAD_TITLE, isPlaceholderThreadTitle, threadDisplayTitle } from '@/core/threads'
 import { AgentStatusGlyph } from '@/projects/agent-status-glyph'
-import { projectVisual } from '@/workspace/project-visual'
+import { ProjectIcon } from '@/workspace/project-tile'
 import { Badge } from '@/ui/badge'
 import { cn } from '@/ui/cn'
 import { IconButton } from '@/ui/icon-button'
@@ -91,13 +91,12 @@ export function AgentThreadHeader({
 }
 
 function ProjectName({ project }: { project: Project }) {
-  const { Icon, hueClass } = projectVisual(project)
   return (
     <span
       title={project.name}
       className="flex shrink-0 items-center gap-1.5 text-muted-foreground @max-sm:hidden"
     >
-      <Icon className={hueClass} />
+      <ProjectIcon project={project} />
       <span className="max-w-24 truncate @max-md:hidden @3xl:max-w-40">{project.name}</span>
       <span className="text-faint-foreground">/</span>
     </span>

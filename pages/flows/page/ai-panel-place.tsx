@@ -3,12 +3,10 @@ import { readStored, writeStored } from '@/core/page-storage'
 import { PanelResizeRail } from '@/ui/panel-resize-rail'
 import { useStoredWidth } from '@/workspace/use-stored-width'
 import { FlowAiBuilderPanel } from '../ai-builder/flow-ai-builder-panel'
-import { panelWidthParser } from './panel-width'
 
 const OPEN_KEY = 'flow-builder-ai-panel-open'
 const MIN_WIDTH = 280
 const MAX_WIDTH = 560
-const parseWidth = panelWidthParser({ min: MIN_WIDTH, max: MAX_WIDTH, usual: 320 })
 /** Between the panel and the edges of the canvas. */
 const GAP = 12
 /** With less beside it, the panel lies over the canvas, and only once somebody has asked for it. */
@@ -24,7 +22,7 @@ export function useAiPanel() {
     storageKey: 'flow-builder-ai-panel-width',
     min: MIN_WIDTH,
     max: MAX_WIDTH,
-    parse: parseWidth,
+    usual: 320,
     edge: 'right',
   })
   const [roomWidth, setRoomWidth] = useState(Infinity)

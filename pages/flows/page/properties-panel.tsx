@@ -10,14 +10,12 @@ import { usePanelPlace } from '@/workspace/panel-place'
 import { useStoredWidth } from '@/workspace/use-stored-width'
 import { useFlowBuilderStore } from '../builder/flow-store'
 import { FlowRunResults } from '../runs/flow-run-results'
-import { panelWidthParser } from './panel-width'
 import { StepSettings } from './step-settings'
 
 const MIN_WIDTH = 280
 const MAX_WIDTH = 720
 /** Of their icons alone, where the panel has no room of its own. */
 const TABS_WIDTH = 136
-const parseWidth = panelWidthParser({ min: MIN_WIDTH, max: MAX_WIDTH, usual: 340 })
 
 const TABS = [
   { tab: 'config', label: 'Step', icon: <SlidersHorizontal /> },
@@ -54,7 +52,7 @@ export function PropertiesPanel({ tab, onTabChange, history }: PropertiesPanelPr
     storageKey: 'flow-builder-inspector-width',
     min: MIN_WIDTH,
     max: MAX_WIDTH,
-    parse: parseWidth,
+    usual: 340,
   })
   const { width, className, coversPage } = usePanelPlace(resize.width, MIN_WIDTH)
   // Where there is room for one of both, the flow shows until somebody wants to see more of a step or a run.

@@ -5,13 +5,12 @@ import { joinReads } from '@/core/query/read-state'
 import type { Project } from '@/core/records'
 import { IntegrationSectionHeading } from '@/integrations/integration-logo'
 import { ShareRecipientsPicker } from '@/integrations/share-recipients-picker'
-import { cn } from '@/ui/cn'
 import { BareDialog } from '@/ui/dialog'
 import { ListRow } from '@/ui/list-row'
 import { orgUsersInGroup } from '@/ui/members'
 import { FailureNote } from '@/ui/states'
 import type { ProjectSettingsSection } from '@/workspace/outlet-context'
-import { projectVisual } from '@/workspace/project-visual'
+import { ProjectTile } from '@/workspace/project-tile'
 import type { Rename } from '../rename-field'
 import { ProjectGeneralSection, useProjectAppearance } from './project-general-section'
 import { ProjectMemorySection } from './project-memory-section'
@@ -50,7 +49,6 @@ export function ProjectSettingsDialog({
   const throughGroups = members.groupIds.flatMap((id) => orgUsersInGroup(users, id).map((user) => user.id))
   const isCounted = joinReads(members.query, usersQuery).status === 'success'
   const accessCount = isCounted ? new Set([...members.userIds, ...throughGroups]).size : undefined
-  const { Icon, hueClass } = projectVisual({ ...project, meta: appearance.meta })
   const sections = SECTIONS.filter(({ isShared }) => !isShared || !project.is_personal)
   const shown = sections.some(({ id }) => id === section) ? section : 'general'
 
@@ -68,12 +66,7 @@ export function ProjectSettingsDialog({
         className="flex w-52 shrink-0 flex-col gap-0.5 border-r bg-background p-3"
       >
         <div className="mb-3 flex items-center gap-2.5 px-1 pt-1">
-          <span
-            aria-hidden
-            className={cn('grid size-8 shrink-0 place-items-center rounded-lg bg-current/12', hueClass)}
-          >
-            <Icon />
-          </span>
+          <ProjectTile project={{ ...project, meta: appearance.meta }} />
           <div className="min-w-0">
             <p className="truncate font-semibold">{project.name}</p>
             <p className="text-xs text-muted-foreground">Project settings</p>

@@ -8,7 +8,6 @@ import { ConfirmDialog } from '@/ui/confirm-dialog'
 import { IconButton } from '@/ui/icon-button'
 import { closeFileTab, fileTabKey, type ProjectFileTab } from '@/workspace/file-tabs'
 import {
-  clampFileViewerWidth,
   FILE_VIEWER_DEFAULT_WIDTH,
   FILE_VIEWER_MAX_WIDTH,
   FILE_VIEWER_MIN_WIDTH,
@@ -98,9 +97,6 @@ function useWaitingArtifacts() {
   return { tabs, isOne: (key: string) => waitingArtifactIds.has(key), open: openArtifact, close: closeTab }
 }
 
-const parseWidth = (stored: string | null): number =>
-  clampFileViewerWidth(Number(stored) || FILE_VIEWER_DEFAULT_WIDTH)
-
 /** The open files of the selected project. */
 export function FileEditorPanel({ project }: { project: Project }) {
   const { id: projectId } = project
@@ -112,7 +108,7 @@ export function FileEditorPanel({ project }: { project: Project }) {
     storageKey: FILE_VIEWER_WIDTH_KEY,
     min: FILE_VIEWER_MIN_WIDTH,
     max: FILE_VIEWER_MAX_WIDTH,
-    parse: parseWidth,
+    usual: FILE_VIEWER_DEFAULT_WIDTH,
   })
 
   if (tabs.length === 0) return null

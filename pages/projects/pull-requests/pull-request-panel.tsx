@@ -20,7 +20,7 @@ import { FailureNote } from '@/ui/states'
 import { tellFailure } from '@/ui/tell-failure'
 import { Tab, TabList, TabPanel, Tabs } from '@/ui/tabs'
 import { outdateGitSessions } from '@/workspace/lists/cached-lists'
-import { gitChangeBadgeClass, gitChangeLetter } from '../git-changes'
+import { GitChangeBadge } from '../git-change-badge'
 import { PreviewStatus } from '../previews/preview-states'
 import {
   describeCommit,
@@ -298,15 +298,7 @@ function ChangedFiles({ files }: { files: readonly PullRequestFile[] }) {
               className="flex w-full items-center gap-2 px-2.5 py-2 text-left text-sm hover:bg-hover focus-visible:-outline-offset-2"
             >
               {isExpanded ? <ChevronDown /> : <ChevronRight />}
-              <span
-                title={status || 'modified'}
-                className={cn(
-                  'grid size-5 shrink-0 place-items-center rounded-md text-xs font-semibold',
-                  gitChangeBadgeClass(status),
-                )}
-              >
-                {gitChangeLetter(status)}
-              </span>
+              <GitChangeBadge status={status} />
               <span title={filename} className="min-w-0 flex-1 truncate font-mono text-xs">
                 {filename}
               </span>

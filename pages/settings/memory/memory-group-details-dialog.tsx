@@ -6,13 +6,12 @@ import type { MemoryGroup } from '@/core/endpoints/memory'
 import { AddFromListPopover } from '@/ui/add-from-list-popover'
 import { Badge } from '@/ui/badge'
 import { Button } from '@/ui/button'
-import { cn } from '@/ui/cn'
 import { ConfirmDialog } from '@/ui/confirm-dialog'
 import { Dialog } from '@/ui/dialog'
 import { IconButton } from '@/ui/icon-button'
 import { SettingsCard, SettingsRow, SettingsRowIcon, SettingsSection } from '@/ui/settings-rows'
 import { FailureLine } from '@/ui/states'
-import { projectVisual } from '@/workspace/project-visual'
+import { ProjectTile } from '@/workspace/project-tile'
 
 const MOST_PROJECTS = 25
 
@@ -156,17 +155,9 @@ interface ProjectRowProps {
 }
 
 function ProjectRow({ project, onRemove, isBusy }: ProjectRowProps) {
-  const { Icon, hueClass } = projectVisual(project)
   return (
     <SettingsRow
-      lead={
-        <span
-          aria-hidden
-          className={cn('grid size-8 shrink-0 place-items-center rounded-lg bg-current/12', hueClass)}
-        >
-          <Icon />
-        </span>
-      }
+      lead={<ProjectTile project={project} />}
       label={
         <span className="flex items-center gap-2">
           <span className="truncate">{project.name}</span>

@@ -7,19 +7,14 @@ const DISCUSSION_PANEL_MAX_WIDTH = 960
 /** How far below its least width it can be dragged: there it closes. */
 const DISCUSSION_PANEL_CLOSE_OVERSHOOT = 80
 
-function parse(stored: string | null): number {
-  const width = Number.parseInt(stored ?? '', 10)
-  const isFit = width >= DISCUSSION_PANEL_MIN_WIDTH && width <= DISCUSSION_PANEL_MAX_WIDTH
-  return isFit ? width : DISCUSSION_PANEL_DEFAULT_WIDTH
-}
-
 /** Where the panel stands, and what its edge needs. */
 export function useDiscussionPanelWidth(close: () => void) {
   const edge = useStoredWidth({
     storageKey: 'orvel:discussion-panel-width',
     min: DISCUSSION_PANEL_MIN_WIDTH,
     max: DISCUSSION_PANEL_MAX_WIDTH,
-    parse,
+    usual: DISCUSSION_PANEL_DEFAULT_WIDTH,
+    isStrict: true,
     closing: { overshoot: DISCUSSION_PANEL_CLOSE_OVERSHOOT, close },
   })
   const place = usePanelPlace(edge.width, Math.min(edge.width, DISCUSSION_PANEL_MIN_WIDTH))

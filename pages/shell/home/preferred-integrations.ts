@@ -1,5 +1,6 @@
 import type { NangoCatalogEntry } from '@/core/records'
 
+const MOST_SHOWN = 4
 const PREFERRED_INTEGRATION_NAMES = [
   'slack',
   'salesforce',
@@ -22,14 +23,11 @@ const PREFERRED_INTEGRATION_NAMES = [
 ]
 
 /** The services that most people know, before the others. */
-export function preferredIntegrations(
-  catalogue: readonly NangoCatalogEntry[],
-  limit = 4,
-): NangoCatalogEntry[] {
+export function preferredIntegrations(catalogue: readonly NangoCatalogEntry[]): NangoCatalogEntry[] {
   const chosen = new Set<NangoCatalogEntry>()
   for (const name of PREFERRED_INTEGRATION_NAMES) {
     const entry = catalogue.find(({ display_name }) => display_name?.toLowerCase().includes(name))
     if (entry) chosen.add(entry)
   }
-  return [...chosen, ...catalogue.filter((entry) => !chosen.has(entry))].slice(0, limit)
+  return [...chosen, ...catalogue.filter((entry) => !chosen.has(entry))].slice(0, MOST_SHOWN)
 }

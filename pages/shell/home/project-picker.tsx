@@ -1,6 +1,6 @@
 import type { QueryResult } from '@/core/query/use-cached-query'
 import type { Project } from '@/core/records'
-import { projectVisual } from '@/workspace/project-visual'
+import { ProjectIcon } from '@/workspace/project-tile'
 import { LoadedList } from '@/ui/loaded-list'
 import { Select, SelectItem } from '@/ui/select'
 import { Tooltip } from '@/ui/tooltip'
@@ -16,11 +16,6 @@ interface ProjectPickerProps {
   selected: Project | undefined
   isDisabled: boolean
   onChoose: (projectId: string) => void
-}
-
-function ProjectIcon({ project }: { project: Project }) {
-  const { Icon, hueClass } = projectVisual(project)
-  return <Icon className={hueClass} />
 }
 
 export function ProjectPicker({ projects, query, selected, isDisabled, onChoose }: ProjectPickerProps) {

@@ -1,7 +1,7 @@
 import { Check, ListFilter } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { useProjects } from '@/core/data/shared-lists'
-import { projectVisual } from '@/workspace/project-visual'
+import { ProjectIcon } from '@/workspace/project-tile'
 import { Button } from '@/ui/button'
 import { cn } from '@/ui/cn'
 import { IconButton } from '@/ui/icon-button'
@@ -111,7 +111,6 @@ function MoreFilters({ filters, onChange }: Pick<SearchFilterBarProps, 'filters'
         <div className="-mx-1 flex max-h-64 flex-col gap-px overflow-y-auto">
           {projects.map((project) => {
             const { id, name } = project
-            const { Icon, hueClass } = projectVisual(project)
             const isChosen = id === filters.projectId
             return (
               <button
@@ -121,7 +120,7 @@ function MoreFilters({ filters, onChange }: Pick<SearchFilterBarProps, 'filters'
                 onClick={() => onChange({ ...filters, projectId: id, projectName: name })}
                 className="flex min-h-7 shrink-0 items-center gap-2 rounded-md px-2 text-left hover:bg-hover focus-visible:-outline-offset-2 aria-pressed:bg-selected"
               >
-                <Icon className={hueClass} />
+                <ProjectIcon project={project} />
                 <span className="min-w-0 flex-1 truncate">{name}</span>
                 {isChosen && <Check className="text-primary" />}
               </button>

@@ -3,9 +3,8 @@ import { memo, useMemo } from 'react'
 import type { Project } from '@/core/records'
 import { NEEDS_REVIEW, type ProjectStatusLine, projectStatusLine } from '@/projects/project-activity'
 import { RenameField, useRenaming } from '@/projects/rename-field'
-import { projectVisual } from '@/workspace/project-visual'
+import { ProjectTile } from '@/workspace/project-tile'
 import { isProjectReady } from '@/core/project-readiness'
-import { cn } from '@/ui/cn'
 import { DrawnImage } from '@/ui/drawn-image'
 import { IconButton } from '@/ui/icon-button'
 import { ListRow } from '@/ui/list-row'
@@ -99,15 +98,6 @@ export const ProjectRow = memo(function ProjectRow({ project, isSelected, openTh
 const NOT_READY: Readonly<Record<string, string>> = {
   pending: 'Preparing project — threads unlock when ready',
   failed: 'Repository clone failed',
-}
-
-function ProjectTile({ project }: { project: Project }) {
-  const { Icon, hueClass } = projectVisual(project)
-  return (
-    <span className={cn('grid size-8 shrink-0 place-items-center rounded-lg bg-current/12', hueClass)}>
-      <Icon />
-    </span>
-  )
 }
 
 function StatusText({ kind, text, none }: ProjectStatusLine & { none: string }) {

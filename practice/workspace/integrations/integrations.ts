@@ -89,8 +89,8 @@ export function relationshipOf(
 export const usableConnections = (context: CallContext): Connection[] =>
   connectionsOf(context).filter((one) => !['none', 'admin'].includes(relationshipOf(context, one)))
 
-export function requireConnection(context: CallContext, id = context.params.id): Connection {
-  const connection = connectionsOf(context).find((one) => one.id === id)
+export function requireConnection(context: CallContext): Connection {
+  const connection = connectionsOf(context).find(({ id }) => id === context.params.id)
   if (!connection) throw new Refusal(404, 'There is no such connection.')
   return connection
 }

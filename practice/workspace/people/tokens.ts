@@ -18,12 +18,12 @@ interface Session {
   usedRefreshTokens: Map<string, number>
 }
 
+const ACCESS_SECONDS = 3600
 const SECOND_USE_LIMIT_MS = 60_000
 
 const tokenPart = worldPart(() => ({
   secret: randomBytes(32),
   sessions: new Map<string, Session>(),
-  accessSeconds: 3600,
 }))
 
 interface TokenPair {
@@ -87,10 +87,6 @@ export function expireTokens(world: World, userId: string): void {
     if (session.userId === userId) session.expired = session.issued
 }
 
-export function setTokenLifetime(world: World, seconds: number): void {
-  tokenPart(world).accessSeconds = seconds
-}
-
 interface Claims {
   sub: string
   sid: string
@@ -100,7 +96,6 @@ interface Claims {
 }
 
 function issuePair(world: World, id: string, session: Session): TokenPair {
-  const { accessSeconds } = tokenPart(world)
   const now = Math.floor(world.now().getTime() / 1000)
   session.issued += 1
   const claims: Claims = {
@@ -108,7 +103,7 @@ function issuePair(world: World, id: string, session: Session): TokenPair {
     sid: id,
     nr: session.issued,
     iat: now,
-    exp: now + accessSeconds,
+    exp: now + ACCESS_SECONDS,
   }
   const signed = `${encode({ alg: 'HS256', typ: 'JWT' })}.${encode(claims)}`
   return { token: `${signed}.${signature(world, signed)}`, refresh_token: session.refreshToken }

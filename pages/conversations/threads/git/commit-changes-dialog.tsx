@@ -2,9 +2,9 @@ import { Sparkles, Undo2 } from 'lucide-react'
 import { useState } from 'react'
 import { messageOf } from '@/core/message-of'
 import { useAsyncValue } from '@/core/use-async-value'
-import { type GitChange, gitChangeBadgeClass, gitChangeLabel, gitChangeLetter } from '@/projects/git-changes'
+import { GitChangeBadge } from '@/projects/git-change-badge'
+import type { GitChange } from '@/projects/git-changes'
 import { Button } from '@/ui/button'
-import { cn } from '@/ui/cn'
 import { Field } from '@/ui/field'
 import { FormDialog } from '@/ui/form-dialog'
 import { IconButton } from '@/ui/icon-button'
@@ -133,15 +133,7 @@ export function CommitChangesDialog({
           )}
           {files?.map(({ path, status }) => (
             <div key={path} className="flex h-8 items-center gap-2 px-2 hover:bg-hover">
-              <span
-                title={gitChangeLabel(status)}
-                className={cn(
-                  'grid size-5 shrink-0 place-items-center rounded-md text-xs font-semibold',
-                  gitChangeBadgeClass(status),
-                )}
-              >
-                {gitChangeLetter(status)}
-              </span>
+              <GitChangeBadge status={status} />
               <span title={path} className="min-w-0 flex-1 truncate font-mono text-sm">
                 {path}
               </span>
