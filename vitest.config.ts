@@ -51,7 +51,14 @@ export default defineConfig({
       },
       {
         ...shared,
-        test: { ...patience, name: 'scenarios', include: ['e2e/**/*.test.ts'] },
+        test: {
+          ...patience,
+          name: 'scenarios',
+          include: ['e2e/**/*.test.ts'],
+          // Each has browsers of its own.
+          maxWorkers: '50%',
+          sequence: { groupOrder: 1 },
+        },
       },
     ],
   },
