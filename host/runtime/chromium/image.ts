@@ -1,8 +1,6 @@
 import { readFileSync } from 'node:fs'
 import { extname } from 'node:path'
 
-import mime from 'mime-types'
-
 import type { NativeImage } from '../runtime'
 
 /** An image as it was given: whoever draws it scales it. */
@@ -33,8 +31,7 @@ export class Image implements NativeImage {
 
 export function createImage(path: string): Image {
   try {
-    const type = mime.lookup(extname(path)) || 'application/octet-stream'
-    return new Image(`data:${type};base64,${readFileSync(path, 'base64')}`)
+    return new Image(`data:image/${extname(path).slice(1)};base64,${readFileSync(path, 'base64')}`)
   } catch {
     return new Image('') // as under Electron, a file that cannot be read is an empty image
   }

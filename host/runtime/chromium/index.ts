@@ -110,7 +110,6 @@ export function createChromiumRuntime(installation: Installation): DesktopRuntim
     const profile = join(facts.userDataPath, 'browser')
     prepareProfile(profile)
     lostStorage.push(...journal.open())
-    await guests.start()
     const browser = startBrowser(
       executable,
       chromiumSwitches({
@@ -133,8 +132,15 @@ export function createChromiumRuntime(installation: Installation): DesktopRuntim
     windows.connect(browser.connection, (url, { width, height }) => {
       if (hasDisplay) void openAppWindow(browser, { executable, profile, isRoot }, url)
       else root.tell('Target.createTarget', { url, newWindow: true, width, height })
+      // Its first request would wait for them.
+      if (url.startsWith('http')) void session.grantPermissions(url)
     })
-    const { product, jsVersion, userAgent: ownAgent } = await root.send('Browser.getVersion')
+    const [{ product, jsVersion, userAgent: ownAgent }] = await Promise.all([
+      root.send('Browser.getVersion'),
+      // What these two load holds up nothing: the browser takes longer to start.
+      guests.start(),
+      scheme.prepare(),
+    ])
     userAgent = ownAgent.replace('Headless', '')
     facts.versions.engine = product.replace(/^.*\//, '')
     facts.versions.script = jsVersion

@@ -3,7 +3,6 @@ import { extname } from 'node:path'
 import { Readable } from 'node:stream'
 
 import type { Protocol } from 'devtools-protocol/types/protocol'
-import mime from 'mime-types'
 
 import type { PageScheme } from '../runtime'
 import type { Addresses } from './addresses'
@@ -25,7 +24,13 @@ export class ChromiumScheme implements PageScheme {
     this.#handlers.set(scheme, handler)
   }
 
+  /** What the first answer needs and Node loads only then. */
+  async prepare(): Promise<void> {
+    await Promise.all([import('mime-types'), new Response('').text()])
+  }
+
   async fetchFile(path: string): Promise<Response> {
+    const { default: mime } = await import('mime-types')
     const file = await open(path)
     const stats = await file.stat()
     if (!stats.isFile()) {

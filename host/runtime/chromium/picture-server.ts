@@ -7,7 +7,7 @@ import { randomUUID } from 'node:crypto'
 import { once } from 'node:events'
 import type { AddressInfo } from 'node:net'
 
-import { type WebSocket, WebSocketServer } from 'ws'
+import type { WebSocket, WebSocketServer } from 'ws'
 
 /** Where a window finds the pictures of a view. */
 export interface PictureSource {
@@ -24,6 +24,7 @@ export class PictureServer {
   #url = ''
 
   async start(): Promise<void> {
+    const { WebSocketServer } = await import('ws')
     const server = new WebSocketServer({
       host: '127.0.0.1',
       port: 0,

@@ -6,8 +6,6 @@ import { createHash } from 'node:crypto'
 import { renameSync } from 'node:fs'
 import { chmod, open, rm } from 'node:fs/promises'
 
-import { load } from 'js-yaml'
-
 import { Emitter } from '../emitter'
 import type { Application, AutoUpdateClient, UpdateEvents, UpdateSettings } from '../runtime'
 import { requireSecureSource } from '../update-source'
@@ -69,6 +67,7 @@ export class UpdateClient extends Emitter<UpdateEvents> implements AutoUpdateCli
     const feedFile = arch === 'x64' ? 'latest-linux.yml' : `latest-linux-${arch}.yml`
     const address = new URL(`${this.#settings.feedUrl}/${feedFile}`)
     const response = await get(address)
+    const { load } = await import('js-yaml')
     const feed = load(await response.text()) as {
       version?: string
       files?: { url: string; size?: number; sha512?: string }[]

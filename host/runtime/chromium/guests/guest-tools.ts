@@ -7,7 +7,7 @@ import { randomUUID } from 'node:crypto'
 import { once } from 'node:events'
 import type { AddressInfo } from 'node:net'
 
-import { type WebSocket, WebSocketServer } from 'ws'
+import type { WebSocket } from 'ws'
 
 import type { Attachment, Message } from '../connection'
 import { relaySession } from '../relayed-session'
@@ -25,6 +25,7 @@ export async function serveGuestTools({ connection, target }: Attachment): Promi
     flatten: true,
   })
   const path = `/${randomUUID()}`
+  const { WebSocketServer } = await import('ws')
   const server = new WebSocketServer({
     host: '127.0.0.1',
     port: 0,
