@@ -42,16 +42,29 @@ it('has one text for all windows, and a long one for its own, which replaces not
   expect([edits.get('a'), edits.isChangedElsewhere('a', 'theirs')]).toEqual([long, true])
 })
 
-it('stays where it was written when another window discards it', () => {
+/** The storage tells every window but the one that has changed it. */
+function tellOf(change: () => void): void {
+  const stored = () => new Map(Object.entries<string>(localStorage))
+  const before = stored()
+  change()
+  const after = stored()
+  for (const key of new Set([...before.keys(), ...after.keys()])) {
+    const [oldValue = null, newValue = null] = [before.get(key), after.get(key)]
+    if (oldValue !== newValue) window.dispatchEvent(new StorageEvent('storage', { key, oldValue, newValue }))
+  }
+}
+
+it('stays where it was written when another window discards it, and goes when that has saved it', () => {
   const [edits, other] = [new KeptEdits('note'), new KeptEdits('note')]
   edits.edit('a', 'mine', 'old')
-  const stored = Object.entries<string>(localStorage)
-  other.delete('a')
-  // The storage tells every window but the one that has changed it.
-  for (const [key, oldValue] of stored)
-    window.dispatchEvent(new StorageEvent('storage', { key, oldValue, newValue: null }))
+  tellOf(() => other.delete('a'))
   expect([edits.get('a'), other.get('a'), reloaded().get('a')]).toEqual(['mine', undefined, undefined])
   expect(['old', 'new'].map((saved) => edits.isChangedElsewhere('a', saved))).toEqual([false, true])
+
+  edits.edit('a', 'mine, longer', 'old')
+  tellOf(() => other.noteSent('a', 'mine, longer'))
+  tellOf(() => other.delete('a'))
+  expect(edits.get('a')).toBeUndefined()
 })
 
 it('takes for nobody else’s what a save has left there without an answer', () => {

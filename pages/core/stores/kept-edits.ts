@@ -10,7 +10,7 @@ export class KeptEdits extends KeptTexts {
   constructor(kind: string) {
     super(kind)
     this.bases = new KeptTexts(`${kind}-base`)
-    this.sent = new KeptTexts(`${kind}-sent`)
+    this.sent = new KeptTexts(`${kind}-sent`, (key) => this.leave(key))
   }
 
   /** `saved` is what showed as it began. */

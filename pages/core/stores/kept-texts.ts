@@ -18,10 +18,14 @@ export class KeptTexts extends Subscribable {
   /** What this window has stored last. */
   private readonly written = new Map<string, string>()
 
-  constructor(private readonly kind: string) {
+  constructor(
+    private readonly kind: string,
+    onWrittenElsewhere?: (key: string) => void,
+  ) {
     super()
     globalThis.addEventListener?.('storage', ({ key, oldValue, newValue }) => {
       if (key !== null && !key.startsWith(this.root())) return
+      if (key !== null && newValue !== null) onWrittenElsewhere?.(key.slice(this.root().length))
       // Discarded in another window, it stays where it has been written.
       if (key !== null && newValue === null && oldValue !== null && this.written.get(key) === oldValue)
         this.texts.set(key, oldValue)
@@ -53,6 +57,11 @@ export class KeptTexts extends Subscribable {
       this.texts.set(place, text)
     }
     this.tell()
+  }
+
+  /** Another window sees to it, until somebody goes on with it here. */
+  leave(key: string): void {
+    this.written.delete(this.placeOf(key))
   }
 
   delete(key: string): void {
