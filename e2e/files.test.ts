@@ -44,7 +44,8 @@ it('runs the scripts of a page that is previewed, out of reach of the applicatio
     called.push(route.request().url())
     return route.abort()
   })
-  const script = `try { localStorage.length } catch (error) { document.body.append('ran into ' + error.name) }`
+  const script = `const start = 'ran into '
+    try { localStorage.length } catch (error) { document.body.append(start + error.name) }`
   const text = `<h1>Hello</h1><img src="https://outside.example/?read"><script>${script}</script>`
   await openUploaded(page, 'page & co.html', 'text/html', text)
   const preview = page.frameLocator('iframe[title="page & co.html"]').locator('body')
@@ -54,6 +55,7 @@ it('runs the scripts of a page that is previewed, out of reach of the applicatio
   expect(called).toEqual([])
   await allow.click()
   await expect.poll(() => called).toEqual(['https://outside.example/?read'])
+  await expect.poll(() => preview.textContent()).toContain('ran into SecurityError')
 })
 
 it('asks before a link of a PDF file takes the window elsewhere', async () => {

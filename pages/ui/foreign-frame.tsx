@@ -15,8 +15,8 @@ interface ForeignFrameProps {
   mayCallOthers?: boolean
   /** It did what none may do. The frame has to go. */
   onStopped: (notice: string) => void
-  /** Its policy refused something of this kind, as "img-src". */
-  onRefused?: (directive: string) => void
+  /** Something that lies on another site was refused. */
+  onRefused?: () => void
   frame?: RefObject<HTMLIFrameElement | null>
   className?: string | undefined
 }
@@ -45,7 +45,7 @@ export function ForeignFrame(props: ForeignFrameProps) {
     const { port1, port2 } = new MessageChannel()
     port1.addEventListener('message', ({ data }: MessageEvent<string>) => {
       if (data === 'left') latestStop()('tried to navigate away')
-      else latest().onRefused?.(data)
+      else latest().onRefused?.()
     })
     port1.start()
     news.current = port1

@@ -5,19 +5,15 @@ import { HtmlPreviewFrame } from './document-frames'
 
 interface Frame {
   mayCallOthers: boolean
-  onRefused: (directive: string) => void
+  onRefused: () => void
 }
 
-/** In place of a frame, which would run nothing here: its refusals are buttons. */
+/** In place of a frame, which would run nothing here: a button has it refuse something. */
 vi.mock('@/ui/foreign-frame', () => ({
   ForeignFrame: ({ mayCallOthers, onRefused }: Frame) => (
     <>
       <output>{mayCallOthers ? 'open' : 'sealed'}</output>
-      {['img-src', 'script-src-elem', 'frame-src'].map((directive) => (
-        <button key={directive} onClick={() => onRefused(directive)}>
-          {directive}
-        </button>
-      ))}
+      <button onClick={onRefused}>Refuse</button>
     </>
   ),
 }))
@@ -28,13 +24,11 @@ it('lets a page call others when its reader says so, and asks again for what is 
   const { rerender } = render(<HtmlPreviewFrame content="<img>" />)
   const isOpen = () => screen.queryByText('open') !== null
   const asks = () => screen.queryByText('Load them') !== null
-  fireEvent.click(screen.getByText('frame-src')) // stays refused whatever the reader says
-  expect(asks()).toBe(false)
-  fireEvent.click(screen.getByText('img-src'))
+  fireEvent.click(screen.getByText('Refuse'))
   fireEvent.click(screen.getByText('Load them'))
   expect([isOpen(), asks()]).toEqual([true, false])
   rerender(<HtmlPreviewFrame content="<img><script>" />)
   expect([isOpen(), asks()]).toEqual([false, false])
-  fireEvent.click(screen.getByText('script-src-elem'))
+  fireEvent.click(screen.getByText('Refuse'))
   expect([isOpen(), asks()]).toEqual([false, true])
 })

@@ -3,12 +3,7 @@ import { useMemo, useState } from 'react'
 import { Button } from '@/ui/button'
 import { ForeignFrame } from '@/ui/foreign-frame'
 import { EmptyState } from '@/ui/states'
-import {
-  buildHtmlPreviewDocument,
-  isOfOtherSites,
-  normalizeSvgMarkup,
-  svgPreviewDocument,
-} from './preview-documents'
+import { buildHtmlPreviewDocument, normalizeSvgMarkup, svgPreviewDocument } from './preview-documents'
 import { PreviewNote } from './preview-states'
 
 interface HtmlPreviewFrameProps {
@@ -61,7 +56,7 @@ function HtmlPage({ content, title }: Required<HtmlPreviewFrameProps>) {
           sandbox="allow-scripts"
           mayCallOthers={mayCallOthers}
           onStopped={setNotice}
-          onRefused={(directive) => isOfOtherSites(directive) && setAsksForOthers(true)}
+          onRefused={() => setAsksForOthers(true)}
         />
       </div>
     </div>

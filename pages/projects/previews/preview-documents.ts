@@ -20,12 +20,6 @@ export const PREVIEW_CONTENT_SECURITY_POLICY = Object.entries(POLICY)
   .map(([directive, sources]) => `${directive} ${sources}`)
   .join('; ')
 
-/** Whether a sealed frame refuses what another one would load, such as pictures of other sites: "img-src". */
-export const isOfOtherSites = (refused: string): boolean =>
-  Object.entries(POLICY).some(
-    ([directive, sources]) => refused.startsWith(directive) && sources.includes('https:'),
-  )
-
 const fragmentDocument = (fragment: string): string => `<!doctype html>
 <html>
 <head>
