@@ -1,6 +1,7 @@
 // @vitest-environment happy-dom
 import { act, cleanup, fireEvent, screen, waitFor } from '@testing-library/react'
 import { afterEach, describe, expect, it, vi } from 'vitest'
+import { queryClient } from '@/core/query/query-cache'
 import * as firstMessage from '../engine/first-message'
 import { AskCard } from './ask-card'
 import { activeThreads } from '@/workspace/lists/project-threads'
@@ -226,6 +227,18 @@ describe('a proposal', () => {
     fireEvent.click(await screen.findByRole('button', { name: 'Dismiss' }))
     await screen.findByText('Answered.')
     expect(written()).toEqual([answerWith('Skip')])
+  })
+
+  it('calls nobody a stranger before the directory could be read', async () => {
+    let isAway = true
+    playBackend({ 'GET /users': () => (isAway ? refuse(403, {})() : [{ id: 'ann', name: 'Ann' }]) })
+    queryClient.removeQueries()
+    show(propose('channel_create', 'sale', 'ann guest'))
+    const again = await screen.findByRole('button', { name: 'Try again' })
+    expect(text()).not.toContain('outside your directory')
+    isAway = false
+    fireEvent.click(again)
+    await waitFor(() => expect(text()).toContain('Ann\nSomeone outside your directory'))
   })
 
   it('is carried out once, also where the agent could not be told at first', async () => {

@@ -36,7 +36,8 @@ export function ProposalCard({ policy, proposal }: ProposalCardProps) {
   const [pickedId, setPickedId] = useState<string>()
 
   const isThread = proposal.kind === 'project_thread'
-  const { users } = useOrgUsers({ enabled: 'userIds' in proposal })
+  const hasPeople = 'userIds' in proposal && proposal.userIds.length > 0
+  const { users, ...people } = useOrgUsers({ enabled: hasPeople })
   const { topics } = useTopics({ enabled: proposal.kind === 'channel_members' })
   const { projects, ...query } = useProjects({ enabled: isThread })
   const workable = isThread ? projects.filter(isWorkable) : []
@@ -73,6 +74,16 @@ export function ProposalCard({ policy, proposal }: ProposalCardProps) {
     await answer(made?.id ?? 'Saved')
     if (made?.page && shownPath() === path) void navigate(made.page.path, { state: made.page.state })
   }
+  const body = (
+    <section
+      aria-label={copy.bodyLabel}
+      // oxlint-disable-next-line jsx-a11y/no-noninteractive-tabindex -- it scrolls
+      tabIndex={0}
+      className="mt-3 max-h-48 overflow-y-auto rounded-lg bg-surface-sunken px-3 py-2 text-sm wrap-anywhere whitespace-pre-wrap"
+    >
+      {copy.body}
+    </section>
+  )
   return (
     <AskCardShell
       tone="question"
@@ -121,14 +132,17 @@ export function ProposalCard({ policy, proposal }: ProposalCardProps) {
           />
         </div>
       ) : (
-        <section
-          aria-label={copy.bodyLabel}
-          // oxlint-disable-next-line jsx-a11y/no-noninteractive-tabindex -- it scrolls
-          tabIndex={0}
-          className="mt-3 max-h-48 overflow-y-auto rounded-lg bg-surface-sunken px-3 py-2 text-sm wrap-anywhere whitespace-pre-wrap"
+        // Nobody is called a stranger before the directory is known.
+        <LoadedList
+          inline
+          query={people}
+          name="people"
+          items={hasPeople ? users : [body]}
+          empty={body}
+          className="px-0"
         >
-          {copy.body}
-        </section>
+          {body}
+        </LoadedList>
       )}
     </AskCardShell>
   )
