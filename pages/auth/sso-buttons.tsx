@@ -1,6 +1,7 @@
 import { type ReactNode, useEffect, useRef, useState } from 'react'
 import { GOOGLE_LOGIN_ENABLED, MICROSOFT_LOGIN_ENABLED, signInWithProvider } from '@/core/accounts/oidc'
 import { messageOf } from '@/core/message-of'
+import { useWindowEvent } from '@/core/use-window-event'
 import { Button } from '@/ui/button'
 import { cn } from '@/ui/cn'
 import { OrDivider } from './auth-layout'
@@ -34,14 +35,8 @@ export function SsoButtons({ inviteToken, next, onError, disabled = false, class
   const departure = useRef<ReturnType<typeof setTimeout>>(undefined)
   useEffect(() => () => clearTimeout(departure.current), [])
 
-  useEffect(() => {
-    // Back from the provider the browser may show this very page again, as it was left.
-    const revive = (event: PageTransitionEvent) => {
-      if (event.persisted) setStarting(null)
-    }
-    addEventListener('pageshow', revive)
-    return () => removeEventListener('pageshow', revive)
-  }, [])
+  // Back from the provider the browser may show this very page again, as it was left.
+  useWindowEvent('pageshow', ({ persisted }) => persisted && setStarting(null))
 
   const start = (provider: Provider) => {
     onError(null)

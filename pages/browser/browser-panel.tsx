@@ -1,5 +1,6 @@
-import { useEffect, useRef, useState } from 'react'
+import { useRef, useState } from 'react'
 import { shortcutLetter } from '@/core/shortcut-letter'
+import { useWindowEvent } from '@/core/use-window-event'
 import { Button } from '@/ui/button'
 import { Spinner } from '@/ui/spinner'
 import { BrowserDownloadsBar } from './browser-downloads-bar'
@@ -22,15 +23,11 @@ export function BrowserPanel({ profileId, onClose }: BrowserPanelProps) {
   const { ready, error, findOpen, findRequests, findQuery, findMatches, setFindOpen } = browser
   const addressBar = useRef<HTMLInputElement>(null)
   const [arePermissionsOpen, setArePermissionsOpen] = useState(false)
-  useEffect(() => {
-    const openFind = (event: KeyboardEvent) => {
-      if (!(event.metaKey || event.ctrlKey) || shortcutLetter(event) !== 'f') return
-      event.preventDefault()
-      setFindOpen(true)
-    }
-    window.addEventListener('keydown', openFind)
-    return () => window.removeEventListener('keydown', openFind)
-  }, [setFindOpen])
+  useWindowEvent('keydown', (event) => {
+    if (!(event.metaKey || event.ctrlKey) || shortcutLetter(event) !== 'f') return
+    event.preventDefault()
+    setFindOpen(true)
+  })
 
   const openTab = async () => {
     const pressed = document.activeElement

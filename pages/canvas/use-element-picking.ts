@@ -7,6 +7,7 @@ import { isUser } from '@/core/accounts/user-key'
 import { useProjects } from '@/core/data/shared-lists'
 import type { CanvasDetail } from '@/core/endpoints/canvases'
 import { canvasAskThreadPath, type CanvasSelection } from '@/core/markup/canvas-selection'
+import { useWindowEvent } from '@/core/use-window-event'
 import { canvasEditDraftKey, canvasEditDrafts } from './canvas-edit-drafts'
 import type { EditCommand } from './runner/canvas-runner'
 
@@ -44,16 +45,12 @@ export function useElementPicking(place: PickingPlace) {
     if (version !== undefined) canvasEditDrafts.getState().invalidate(canvasId, version)
   }, [canvasId, version])
 
-  useEffect(() => {
-    if (!editMode) return undefined
-    const leaveWithKey = ({ key }: KeyboardEvent) => {
-      if (key !== 'Escape') return
-      setEditMode(false)
-      setPicked(null)
-    }
-    window.addEventListener('keydown', leaveWithKey)
-    return () => window.removeEventListener('keydown', leaveWithKey)
-  }, [editMode])
+  const leaveWithKey = ({ key }: KeyboardEvent) => {
+    if (key !== 'Escape') return
+    setEditMode(false)
+    setPicked(null)
+  }
+  useWindowEvent('keydown', leaveWithKey, editMode)
 
   const ask = () => {
     if (!picked || !canEdit || !target) return

@@ -1,7 +1,7 @@
 /** The window that rings: it leads into the call, or away from it. */
 import type { JamAnchorType } from '@host/bridge'
 import { Phone, PhoneMissed, PhoneOff } from 'lucide-react'
-import { type ReactNode, useEffect, useLayoutEffect, useRef, useState } from 'react'
+import { type ReactNode, useEffect, useRef, useState } from 'react'
 import { useParams } from 'react-router'
 import { useAuth } from '@/core/accounts/auth-provider'
 import { isUser } from '@/core/accounts/user-key'
@@ -14,6 +14,7 @@ import { avatarLook } from '@/core/theme/avatar-color'
 import { useAsyncValue } from '@/core/use-async-value'
 import { useLatest } from '@/core/use-latest'
 import { wait } from '@/core/wait'
+import { useWindowEvent } from '@/core/use-window-event'
 import { AvatarImageWithInitials } from '@/ui/avatar'
 import { cn } from '@/ui/cn'
 import { profileImageUrl } from '@/ui/profile-image'
@@ -55,13 +56,12 @@ function IncomingCall({ kind, id }: { kind: JamAnchorType; id: string }) {
   useEffect(() => {
     startRinging()
     const timer = setTimeout(() => setEnd((end) => end ?? 'missed'), RING_MS)
-    addEventListener('pagehide', stopRinging)
     return () => {
       clearTimeout(timer)
-      removeEventListener('pagehide', stopRinging)
       stopRinging()
     }
   }, [])
+  useWindowEvent('pagehide', stopRinging)
 
   useInterval(
     () => {
@@ -140,16 +140,11 @@ interface RingingCardProps {
 
 function RingingCard({ jam, name, onAccept, onDecline }: RingingCardProps) {
   const caller = callerOf(jam)
-  const latestDecline = useLatest(onDecline)
-  useLayoutEffect(() => {
-    const declineByKey = (event: KeyboardEvent) => {
-      if (event.key !== 'Escape') return
-      event.preventDefault()
-      latestDecline()()
-    }
-    addEventListener('keydown', declineByKey)
-    return () => removeEventListener('keydown', declineByKey)
-  }, [latestDecline])
+  useWindowEvent('keydown', (event) => {
+    if (event.key !== 'Escape') return
+    event.preventDefault()
+    onDecline()
+  })
   return (
     <Screen>
       <div className="sr-only" role="alert">

@@ -12,6 +12,7 @@ import { isMacDesktopApp } from '@/core/desktop/bridge'
 import { jamsApi } from '@/core/endpoints/jams'
 import { useDocumentTitle } from '@/core/page-meta'
 import { useLatest } from '@/core/use-latest'
+import { useWindowEvent } from '@/core/use-window-event'
 import { Button } from '@/ui/button'
 import { cn } from '@/ui/cn'
 import { Spinner } from '@/ui/spinner'
@@ -204,17 +205,11 @@ function CallWindow({ kind, id }: CallWindowProps) {
 
 /** A window that is closed in the middle of a call says so, unless the service knows already that the user has left. */
 function useLeaveOnPageHide(isOver: { current: boolean }, jamId: string | undefined): void {
-  const present = useLatest(jamId)
-  useEffect(() => {
-    const leave = () => {
-      const jamId = present()
-      if (!jamId || isOver.current) return
-      // No page is left to hear of a failure, and the media room misses the user by itself.
-      sendFrom(pagePlace(), () => jamsApi.leave(jamId)).catch(() => {})
-    }
-    addEventListener('pagehide', leave)
-    return () => removeEventListener('pagehide', leave)
-  }, [present, isOver])
+  useWindowEvent('pagehide', () => {
+    if (!jamId || isOver.current) return
+    // No page is left to hear of a failure, and the media room misses the user by itself.
+    sendFrom(pagePlace(), () => jamsApi.leave(jamId)).catch(() => {})
+  })
 }
 
 interface NoticeProps {

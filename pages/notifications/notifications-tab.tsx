@@ -1,8 +1,9 @@
 /** The section of the settings for what notifies the user, and how. */
 import { BellRing } from 'lucide-react'
-import { Fragment, useEffect, useState } from 'react'
+import { Fragment, useState } from 'react'
 import { desktopBridge } from '@/core/desktop/bridge'
 import { messageOf } from '@/core/message-of'
+import { useWindowEvent } from '@/core/use-window-event'
 import { Button } from '@/ui/button'
 import { Switch } from '@/ui/choice'
 import {
@@ -98,12 +99,8 @@ const PERMISSION_TEXTS: Partial<Record<Permission, { title: string; text: string
 /** Says what stands between the user and the notifications that they have turned on. */
 function DesktopPermissionCard({ isOn }: { isOn: boolean }) {
   const [permission, setPermission] = useState(syncNotificationPermission)
-  useEffect(() => {
-    // People come back from the settings of their browser.
-    const look = () => setPermission(syncNotificationPermission())
-    window.addEventListener('focus', look)
-    return () => window.removeEventListener('focus', look)
-  }, [])
+  // People come back from the settings of their browser.
+  useWindowEvent('focus', () => setPermission(syncNotificationPermission()))
   const problem = PERMISSION_TEXTS[permission]
   // The desktop application shows them by itself.
   if (!isOn || !problem || desktopBridge()?.showNotification) return null

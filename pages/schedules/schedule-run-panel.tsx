@@ -1,7 +1,6 @@
 import { X } from 'lucide-react'
-import { useEffect } from 'react'
 import type { ScheduleRun } from '@/core/records'
-import { useLatest } from '@/core/use-latest'
+import { useWindowEvent } from '@/core/use-window-event'
 import { cn } from '@/ui/cn'
 import { IconButton } from '@/ui/icon-button'
 import { headerTitleClass } from '@/ui/text-styles'
@@ -29,14 +28,9 @@ export function ScheduleRunPanel({ scheduleId, scheduleName, run, onClose }: Sch
   const { data: runs } = useScheduleRuns(scheduleId)
   const latestRun = runs?.find(({ id }) => id === run.id) ?? run
 
-  const close = useLatest(onClose)
-  useEffect(() => {
-    const press = ({ key, defaultPrevented }: KeyboardEvent) => {
-      if (key === 'Escape' && !defaultPrevented && !document.querySelector(FLOATING)) close()()
-    }
-    window.addEventListener('keydown', press)
-    return () => window.removeEventListener('keydown', press)
-  }, [close])
+  useWindowEvent('keydown', ({ key, defaultPrevented }) => {
+    if (key === 'Escape' && !defaultPrevented && !document.querySelector(FLOATING)) onClose()
+  })
   return (
     <aside
       aria-label="Schedule run"

@@ -6,6 +6,7 @@ import type { AgentActiveEvent } from '@/core/realtime/event-frames'
 import { useUserEvents } from '@/core/realtime/user-events'
 import { useWebSocket } from '@/core/realtime/web-socket-provider'
 import { createAtomStore } from '@/core/stores/atom-store'
+import { useWindowEvent } from '@/core/use-window-event'
 
 const ASK_AGAIN_MS = 60_000
 
@@ -51,10 +52,8 @@ export function useActiveAgentHosts(): void {
     if (companyId) sendRaw({ type: 'agent_active' })
   }, [companyId, sendRaw])
   useEffect(() => {
-    if (!isConnected) return undefined
-    refresh()
-    window.addEventListener('focus', refresh)
-    return () => window.removeEventListener('focus', refresh)
+    if (isConnected) refresh()
   }, [isConnected, refresh])
+  useWindowEvent('focus', refresh, isConnected)
   useInterval(refresh, ASK_AGAIN_MS, { enabled: isConnected })
 }

@@ -1,8 +1,8 @@
-import { useEffect, useState } from 'react'
+import { useState } from 'react'
 import { type Location, type NavigationType, useLocation, useNavigate, useNavigationType } from 'react-router'
 import { useAuth } from '@/core/accounts/auth-provider'
 import { isInRouteGroup } from '@/core/paths'
-import { useLatest } from '@/core/use-latest'
+import { useWindowEvent } from '@/core/use-window-event'
 
 export const locationKey = ({ pathname, search, hash }: Location): string => pathname + search + hash
 
@@ -46,14 +46,9 @@ export function useNavigationHistory() {
 
   // The browser's own buttons don't lead out of the shell: the page is back before the other one shows. What the
   // application itself tells the router, as at a sign-out, is no event of the user's.
-  const stay = useLatest((event: PopStateEvent) => {
+  useWindowEvent('popstate', (event) => {
     if (event.isTrusted && !isInRouteGroup(pathOfWindow(), 'DASHBOARD')) void navigate(key, { replace: true })
   })
-  useEffect(() => {
-    const listening = new AbortController()
-    window.addEventListener('popstate', (event) => stay()(event), listening)
-    return () => listening.abort()
-  }, [stay])
 
   const { stack, index } = history
   const go = (step: -1 | 1) => {

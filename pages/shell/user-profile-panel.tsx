@@ -1,5 +1,5 @@
 import { Clock, Headphones, Mail, MessageSquare, X } from 'lucide-react'
-import { type ReactNode, useEffect, useState } from 'react'
+import { type ReactNode, useState } from 'react'
 import { useNavigate } from 'react-router'
 import { useProfilePopover } from '@/chat/place/profile-popover'
 import { useAuth } from '@/core/accounts/auth-provider'
@@ -11,6 +11,7 @@ import { messageOf } from '@/core/message-of'
 import { useOnlineUserIds } from '@/core/realtime/presence'
 import type { OrgUser } from '@/core/records'
 import { useStillHere } from '@/core/use-still-here'
+import { useWindowEvent } from '@/core/use-window-event'
 import { openJamPopup } from '@/jam/call-windows'
 import { MemberAvatar } from '@/ui/avatar'
 import { Button } from '@/ui/button'
@@ -32,16 +33,12 @@ const PROFILE_PANEL_WIDTH = 360
 /** A member of the workspace, beside the page. */
 export function UserProfilePanel() {
   const { userId, close } = useProfilePopover()
-  useEffect(() => {
-    const press = (event: KeyboardEvent) => {
-      // An open menu or dialog takes the key for itself.
-      if (event.key !== 'Escape' || event.defaultPrevented) return
-      event.preventDefault()
-      close()
-    }
-    window.addEventListener('keydown', press)
-    return () => window.removeEventListener('keydown', press)
-  }, [close])
+  useWindowEvent('keydown', (event) => {
+    // An open menu or dialog takes the key for itself.
+    if (event.key !== 'Escape' || event.defaultPrevented) return
+    event.preventDefault()
+    close()
+  })
   const { width, className } = usePanelPlace(PROFILE_PANEL_WIDTH)
   if (!userId) return null
   return (

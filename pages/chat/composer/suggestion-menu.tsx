@@ -7,7 +7,7 @@ import { MemberAvatar } from '@/ui/avatar'
 import { orgUserDisplayName } from '@/ui/members'
 import { useGrowingList } from '@/ui/use-growing-list'
 import { CachedLogoImage } from '../mentions/cached-logo-image'
-import { CHROME_LOGO_SVG } from '../mentions/chip-icons'
+import { ChromeLogo } from '../mentions/browser-chips'
 import type { MentionMenuItem, SkillMenuEntry } from './menu-items'
 
 export type SuggestionItem = MentionMenuItem | SkillMenuEntry
@@ -25,11 +25,6 @@ interface RowText {
   note?: string
   tooltip?: string | undefined
 }
-
-const ChromeLogo = () => (
-  // oxlint-disable-next-line react/no-danger -- a drawing of our own
-  <span dangerouslySetInnerHTML={{ __html: CHROME_LOGO_SVG }} />
-)
 
 function rowText(item: SuggestionItem, { getLogo, memberIds }: RowLookups): RowText {
   switch (item.kind) {

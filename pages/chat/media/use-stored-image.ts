@@ -1,6 +1,7 @@
-import { useEffect, useState } from 'react'
+import { useState } from 'react'
 import { chatFilesApi } from '@/core/endpoints/chat-files'
 import { useAsyncValue } from '@/core/use-async-value'
+import { useWindowEvent } from '@/core/use-window-event'
 import { cacheUploadedFile, getCachedUploadUrl, isLocalObjectUrl } from './upload-cache'
 
 const load = async (wanted: { key: string } | null): Promise<string | null> =>
@@ -14,11 +15,6 @@ export function useStoredImage(key: string, isWanted = true): { url: string | nu
   if (wanted.key !== key) want({ key })
   const missing = isWanted && !known ? wanted : null
   const { value: url = null, error = null } = useAsyncValue(missing, load, 'Failed to load')
-  useEffect(() => {
-    if (!error) return undefined
-    const tryAgain = () => want({ key })
-    window.addEventListener('online', tryAgain)
-    return () => window.removeEventListener('online', tryAgain)
-  }, [error, key])
+  useWindowEvent('online', () => want({ key }), error !== null)
   return { url: known ?? url, error }
 }

@@ -52,7 +52,7 @@ export function BrowserTabChip({ payload, label, title, className, ...look }: Br
   )
 }
 
-const ChromeLogo = () => (
+export const ChromeLogo = () => (
   // oxlint-disable-next-line react/no-danger -- a drawing of our own
   <span className="shrink-0" dangerouslySetInnerHTML={{ __html: CHROME_LOGO_SVG }} />
 )

@@ -1,10 +1,11 @@
 /** What was said in a call. */
 import { FileText, X } from 'lucide-react'
 import { Dialog } from 'radix-ui'
-import { useEffect, useState } from 'react'
+import { useState } from 'react'
 import { useWorkspaceQuery } from '@/core/data/workspace-query'
 import { type JamTranscriptSegment, jamsApi } from '@/core/endpoints/jams'
 import { queryKeys } from '@/core/query/query-keys'
+import { useWindowEvent } from '@/core/use-window-event'
 import { cn } from '@/ui/cn'
 import { useDialogFocus } from '@/ui/dialog-focus'
 import { LoadedList } from '@/ui/loaded-list'
@@ -36,12 +37,7 @@ function JamTranscriptDrawer({ open, onClose, jamId }: JamTranscriptDrawerProps)
   })
   const entries = transcript.data ?? NOTHING_SAID
   // Also while a tooltip is open, which would take the key for itself.
-  useEffect(() => {
-    if (!open) return undefined
-    const listening = new AbortController()
-    window.addEventListener('keydown', ({ key }) => key === 'Escape' && onClose(), listening)
-    return () => listening.abort()
-  }, [open, onClose])
+  useWindowEvent('keydown', ({ key }) => key === 'Escape' && onClose(), open)
   // Its buttons are still outside of the window, which must not scroll there.
   const { content } = useDialogFocus(false)
   const lines = entries.map((entry) => `${speakerOf(entry)}: ${entry.text}`)

@@ -1,5 +1,5 @@
-import { useEffect } from 'react'
 import { shortcutLetter } from '@/core/shortcut-letter'
+import { useWindowEvent } from '@/core/use-window-event'
 import { useFlowBuilderStore } from '../builder/flow-store'
 import { deleteStep } from '../diagram/canvas-keys'
 import { findNode } from '../graph/read-graph'
@@ -33,8 +33,4 @@ function press(event: KeyboardEvent): void {
   }
 }
 
-export const useBuilderKeys = (): void =>
-  useEffect(() => {
-    window.addEventListener('keydown', press)
-    return () => window.removeEventListener('keydown', press)
-  }, [])
+export const useBuilderKeys = (): void => useWindowEvent('keydown', press)

@@ -1,8 +1,9 @@
 /** Brings the workspace's agents into Slack. */
-import { useEffect, useState } from 'react'
+import { useState } from 'react'
 import { isDesktopApp } from '@/core/desktop/bridge'
 import { messageOf } from '@/core/message-of'
 import { useCan } from '@/core/permissions'
+import { useWindowEvent } from '@/core/use-window-event'
 import { Badge } from '@/ui/badge'
 import { Button } from '@/ui/button'
 import { Spinner } from '@/ui/spinner'
@@ -39,12 +40,7 @@ export function SlackInstallCard() {
   const [error, setError] = useState<string | null>(null)
 
   // Slack's own page takes over: in the system's browser, or in place of this one. Whoever comes back can start again.
-  useEffect(() => {
-    const comeBack = () => setWorking(false)
-    const signal = isDesktopApp() ? 'focus' : 'pageshow'
-    window.addEventListener(signal, comeBack)
-    return () => window.removeEventListener(signal, comeBack)
-  }, [])
+  useWindowEvent(isDesktopApp() ? 'focus' : 'pageshow', () => setWorking(false))
 
   const run = async (work: () => Promise<void>, otherwise: string) => {
     setError(null)

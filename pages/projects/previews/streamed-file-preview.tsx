@@ -1,21 +1,18 @@
-import { useEffect, useRef } from 'react'
+import { useRef } from 'react'
 import { desktopBridge } from '@/core/desktop/bridge'
 import type { PreviewKind } from '@/core/file-types'
+import { useWindowEvent } from '@/core/use-window-event'
 import { MediaStreamPlayer } from './media-stream-player'
 
 /** The browser's own viewer, the page as wide as the frame. */
 export function PdfFrame({ url, title }: { url: string; title: string }) {
   const frame = useRef<HTMLIFrameElement>(null)
-  useEffect(() => {
-    // In a browser, the viewer leads the whole window where a link leads. Nothing refuses that, but the user is asked.
-    if (desktopBridge()) return undefined
-    const ask = (event: BeforeUnloadEvent) => {
-      const isJustClicked = document.activeElement === frame.current && navigator.userActivation.isActive
-      if (isJustClicked) event.preventDefault()
-    }
-    window.addEventListener('beforeunload', ask)
-    return () => window.removeEventListener('beforeunload', ask)
-  }, [])
+  // In a browser, the viewer leads the whole window where a link leads. Nothing refuses that, but the user is asked.
+  const ask = (event: BeforeUnloadEvent) => {
+    const isJustClicked = document.activeElement === frame.current && navigator.userActivation.isActive
+    if (isJustClicked) event.preventDefault()
+  }
+  useWindowEvent('beforeunload', ask, !desktopBridge())
   return (
     // oxlint-disable-next-line react/iframe-missing-sandbox -- the viewer refuses to run in one; its type is fixed
     <iframe

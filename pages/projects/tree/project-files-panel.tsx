@@ -43,6 +43,7 @@ import { addPendingUploads } from '../file-tree'
 import { decorateTreeGitStatus, gitChangeEntries } from '../git-changes'
 import { folderLabel, parentFolderOf } from '@/files/project-paths'
 import { isProvisioningFailed, isProvisioningPending } from '@/core/project-readiness'
+import { useWindowEvent } from '@/core/use-window-event'
 import { CloneBox, ClonePlaceholder } from './clone-status'
 import { useFileDrop } from './file-drops'
 import { FileOperationDialog } from './file-operation-dialog'
@@ -421,16 +422,7 @@ function useLoads(
     seen.current = refreshToken
     if (refreshToken) reloadSilently()
   }, [refreshToken, reloadSilently])
-  useEffect(() => {
-    // Whoever comes back may have changed files on this computer with another program.
-    const comeBack = () => {
-      if (isListedHere(latestView())) reloadSilently()
-    }
-    window.addEventListener('focus', comeBack)
-    window.addEventListener('online', reloadSilently)
-    return () => {
-      window.removeEventListener('focus', comeBack)
-      window.removeEventListener('online', reloadSilently)
-    }
-  }, [latestView, reloadSilently])
+  // Whoever comes back may have changed files on this computer with another program.
+  useWindowEvent('focus', () => isListedHere(latestView()) && reloadSilently())
+  useWindowEvent('online', reloadSilently)
 }
