@@ -282,6 +282,19 @@ test.each([
   discardDraft(key)
 })
 
+test('whoever writes in a file beside the page keeps it when its project is closed to them', () => {
+  const { path } = showLists('/p/P/a')
+  const panel = document.createElement('aside')
+  document.body.append(panel)
+  panel.append(document.createElement('textarea'))
+  panel.querySelector('textarea')!.focus()
+  user('project_removed', { project_id: 'P' })
+  expect(path()).toBe('/p/P/a')
+  panel.remove()
+  user('project_removed', { project_id: 'P' })
+  expect(path()).toBe('/')
+})
+
 test('an agent whose page is closed counts as running until its own end', () => {
   activeThreads.change('P', () => [thread('a'), thread('open')])
   const { value } = showPage(

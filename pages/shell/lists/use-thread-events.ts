@@ -12,6 +12,7 @@ import { useUserEvents } from '@/core/realtime/user-events'
 import type { AgentThread, Topic } from '@/core/records'
 import { hasDraft } from '@/core/stores/drafts'
 import { NEW_THREAD_ID } from '@/core/threads'
+import { isPanelInUse } from '@/core/writing-place'
 import { threadDraftName, useDraftKey } from '@/workspace/draft-key'
 import { actionState } from '../action-state'
 import {
@@ -61,13 +62,14 @@ export function useThreadEvents(selectedProjectId: string | null): void {
     projectId && open.threadId ? threadDraftName(projectId, open.threadId) : `topic:${open.topicId}`,
   )
   /**
-   * Whoever is writing there stays, unless they have archived it themselves: the text would be out of reach, and the rest
-   * of it go into the composer of the next page.
+   * Whoever is writing there, or in a panel beside it, stays, unless they have archived it themselves: the text would be
+   * out of reach, and the rest of it go into the composer of the next page.
    */
   const leave = (what: string, path: string, options?: NavigateOptions) => {
     const isWanted = isOpen(actionState.getState().archivingId ?? '')
-    if (isWanted || !hasDraft(draftKey)) void navigate(path, options)
-    else toast.warning(what, { description: "What you have written is still here. It isn't sent." })
+    if (isWanted || !(hasDraft(draftKey) || isPanelInUse())) void navigate(path, options)
+    else
+      toast.warning(what, { description: 'What you have written is still here. Copy it before you leave.' })
   }
 
   useCompanyEvents({
@@ -121,7 +123,8 @@ export function useThreadEvents(selectedProjectId: string | null): void {
     },
     onProjectRemoved: ({ project_id }) => {
       if (!project_id) return
-      changeProjects(removeEntry(project_id))
+      // With its project, the panel would go in which somebody writes.
+      if (project_id !== projectId || !isPanelInUse()) changeProjects(removeEntry(project_id))
       for (const { id } of activeThreads.of(project_id)) clearUnread(id)
       outdateAccess(companyId)
       if (project_id === projectId)
