@@ -136,7 +136,8 @@ function PageSlot({ label }: { label: string }) {
     >
       <div
         ref={setPageHost}
-        className="peer flex min-w-0 flex-1 items-center gap-2 overflow-x-clip px-4 empty:hidden"
+        // What has no room is cut off at the next button, whose focus ring stays whole.
+        className="peer mx-3 flex min-w-0 flex-1 items-center gap-2 overflow-x-clip px-1 empty:hidden"
       />
       <span className={cn('hidden self-center truncate px-4 peer-empty:block', headerTitleClass)}>
         {label}
