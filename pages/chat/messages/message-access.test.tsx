@@ -2,7 +2,7 @@
 /** What the viewer may see of what others refer to: conversations, messages, personal data. */
 import { act, cleanup, renderHook, waitFor } from '@testing-library/react'
 import type { ReactNode } from 'react'
-import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { afterEach, beforeEach, expect, it, onTestFinished, vi } from 'vitest'
 import { AuthContext, type AuthContextValue } from '@/core/accounts/auth-provider'
 import { Forbidden, NotFound } from '@/core/api/errors'
 import { AtomRegistryProvider } from '@/core/atom-registry'
@@ -11,10 +11,12 @@ import { messagesApi } from '@/core/endpoints/messages'
 import { piiApi } from '@/core/endpoints/pii'
 import { threadsApi } from '@/core/endpoints/threads'
 import { queryCache } from '@/core/query/query-cache'
+import type { ChatMessage } from '../engine/message/chat-message'
 import { useDiscussionPanelStore } from '../place/discussion-panel'
 import { openDiscussionThread } from '../place/discussions'
 import { useConversationAccess, useMessagePreview } from '../place/message-links'
 import { usePiiReveal } from '../mentions/use-pii-reveal'
+import { useMessageSubagentRuns } from './use-message-subagent-runs'
 
 let workspace = 'W'
 const wrapper = ({ children }: { children: ReactNode }) => (
@@ -45,6 +47,21 @@ it.each(['denied', 'missing'] as const)('a conversation that is %s says so', asy
   vi.spyOn(threadsApi, 'get').mockRejectedValue(refusals[access])
   const { result } = renderHook(() => useConversationAccess({ kind: 'thread', id }), { wrapper })
   await waitFor(() => expect(result.current).toEqual({ access }))
+})
+
+it('follows subagents that had begun before the page was loaded', async () => {
+  vi.useFakeTimers()
+  onTestFinished(() => void vi.useRealTimers())
+  const runs = (status: string) => [{ session_id: 's', status }] as never
+  vi.spyOn(messagesApi, 'listMessageSubagents')
+    .mockResolvedValueOnce(runs('running'))
+    .mockResolvedValue(runs('done'))
+  const message = { id, isStreaming: true } as ChatMessage
+  const { result } = renderHook(() => useMessageSubagentRuns(message), { wrapper })
+  await act(() => vi.advanceTimersByTimeAsync(100))
+  expect(result.current).toMatchObject([{ status: 'running' }])
+  await act(() => vi.advanceTimersByTimeAsync(5000))
+  expect(result.current).toMatchObject([{ status: 'done' }])
 })
 
 it('asks for no message by anything but its id', () => {

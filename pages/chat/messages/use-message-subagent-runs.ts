@@ -3,7 +3,7 @@ import { useAuth } from '@/core/accounts/auth-provider'
 import { messagesApi } from '@/core/endpoints/messages'
 import { queryKeys } from '@/core/query/query-keys'
 import { useCachedQuery } from '@/core/query/use-cached-query'
-import { hasSubagentSession, isDispatchSubagentsTool } from '../engine/message/subagents'
+import { hasRunningSubagents, hasSubagentSession, isDispatchSubagentsTool } from '../engine/message/subagents'
 import { isUuid } from '@/core/uuid'
 import type { ChatMessage, SubagentRun } from '../engine/message/chat-message'
 import { parseSubagentList, resolveSubagents } from '../engine/rows/subagent-runs'
@@ -29,6 +29,8 @@ export function useMessageSubagentRuns(message: ChatMessage): readonly SubagentR
     select: parseSubagentList,
     enabled: Boolean(activeWorkspaceId) && !canOpen && !isUser && isUuid(id) && maySend,
     staleTime: 60_000,
+    // Nobody tells this page of runs that had begun before it was loaded.
+    refetchInterval: ({ state }) => (hasRunningSubagents(parseSubagentList(state.data)) ? 3000 : undefined),
   })
   return canOpen || stored.length === 0 ? known : stored
 }

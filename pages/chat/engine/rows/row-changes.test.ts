@@ -193,9 +193,12 @@ describe('a stored message', () => {
 })
 
 test('an answer that goes on keeps what only its events have told', () => {
-  const told = { media: ['key'], fileConflicts: [{ path: 'a.md', conflictPath: 'a (2).md' }] }
+  const subagent = { sessionId: 's', name: 'a', status: 'running' as const, startedAt: 1 }
+  const fileConflicts = [{ path: 'a.md', conflictPath: 'a (2).md' }]
+  const told = { media: ['key'], fileConflicts, subagents: [subagent] }
   const known = row({ isStreaming: true, ...told })
-  const stored = row({ isStreaming: true, message: 'So far' })
+  const sentOut = [{ ...subagent, sessionId: 'pending-0-a' }]
+  const stored = row({ isStreaming: true, message: 'So far', subagents: sentOut })
   expect(mergeReconciledHistory([stored], [known])).toMatchObject([{ message: 'So far', ...told }])
   const files = row({ id: `${uuid(1)}:media`, media: ['key'] })
   expect(mergeReconciledHistory([stored, files], [known])[0]).not.toHaveProperty('media')

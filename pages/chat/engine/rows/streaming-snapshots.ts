@@ -5,6 +5,7 @@
 import { ByteBoundedLruCache } from '@/core/stores/byte-bounded-lru'
 import { hasContent, hasWork, withContentOf } from '../message/row-members'
 import { preferMoreCompletedPlan } from '../message/plan'
+import { hasSubagentSession } from '../message/subagents'
 import { toolStepLabel } from '../steps/tool-labels'
 import { longerOf, withStreaming } from './assistant-rows'
 import type { AgentTraceStep, ChatMessage, ToolDetail } from '../message/chat-message'
@@ -79,7 +80,10 @@ export const withSeenWork = (
   ...withContentOf(withTrace(row, mergeTraces(row.agentTrace, seen.agentTrace)), seen, listed),
   message: longerOf(seen.message, row.message) ?? '',
   streamStatus: longerOf(seen.streamStatus, row.streamStatus),
-  subagents: longerOf(row.subagents, seen.subagents),
+  // By its calls alone it names them as they were before they began.
+  subagents: row.subagents?.every(hasSubagentSession)
+    ? longerOf(row.subagents, seen.subagents)
+    : (seen.subagents ?? row.subagents),
   plan: preferMoreCompletedPlan(seen.plan, row.plan),
   thinkingStartTime: seen.thinkingStartTime ?? row.thinkingStartTime,
 })
