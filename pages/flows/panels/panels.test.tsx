@@ -79,10 +79,11 @@ it('a schedule is as it is shown when only its project is chosen', async () => {
   playBackend()
   const projects = [{ id: 'P', name: 'Shop', file_system_type: 'regular' as const }]
   showStep(TriggerConfigPanel, { type: 'TRIGGER', config: { type: 'recurring' } }, undefined, projects)
+  const timezone = detectTimeZone()
+  expect(screen.getByRole('combobox', { name: 'Timezone' }).textContent).toBe(timezone.replaceAll('_', ' '))
   const project = screen.getByRole('combobox', { name: 'Project' })
   fireEvent.keyDown(project, { key: 'ArrowDown' })
   fireEvent.click(await screen.findByRole('option', { name: 'Shop' }))
-  const timezone = detectTimeZone()
   expect(configNow().schedule).toEqual({ cron: '0 9 * * 1,2,3,4,5', timezone, project_id: 'P' })
 })
 

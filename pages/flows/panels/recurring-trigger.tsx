@@ -56,7 +56,7 @@ export function RecurringTriggerConfig({ node }: StepPanelProps) {
             setKept({ cron, timing: next })
             changeSchedule({ cron })
           }}
-          timezone={schedule.timezone ?? ''}
+          timezone={shown.timezone}
           onTimezoneChange={(timezone) => changeSchedule({ timezone })}
         />
       </PanelSection>
