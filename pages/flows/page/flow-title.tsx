@@ -52,12 +52,12 @@ export function FlowTitle() {
     <>
       <Link
         to={ROUTES.FLOWS}
-        className="flex shrink-0 items-center gap-1.5 rounded-md text-muted-foreground hover:text-foreground"
+        className="flex shrink-0 items-center gap-1.5 rounded-md text-muted-foreground hover:text-foreground @max-sm:hidden"
       >
         <Workflow />
         <span className="@max-lg:sr-only">Flows</span>
       </Link>
-      <span aria-hidden className="text-faint-foreground">
+      <span aria-hidden className="text-faint-foreground @max-sm:hidden">
         /
       </span>
       {isRenaming ? (
