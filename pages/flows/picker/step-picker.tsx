@@ -29,7 +29,7 @@ export function useStepPickerPosition(x: number | undefined, y: number | undefin
   if (x === undefined || y === undefined) return undefined
   if (typeof window === 'undefined') return { left: x, top: y }
   const within = (at: number, size: number, room: number) =>
-    Math.min(Math.max(at, MARGIN), room - size - MARGIN)
+    Math.max(MARGIN, Math.min(at, room - size - MARGIN))
   return { left: within(x, WIDTH, window.innerWidth), top: within(y, HEIGHT, window.innerHeight) }
 }
 
@@ -186,7 +186,7 @@ export function StepPicker({ left, top, onPick, onClose }: StepPickerProps) {
       // oxlint-disable-next-line jsx-a11y/prefer-tag-over-role -- the element of that name has a place and keys of its own
       role="dialog"
       aria-label="Add a step"
-      style={{ left, top, width: WIDTH, height: HEIGHT }}
+      style={{ left, top, width: `min(${WIDTH}px, 100vw - ${2 * MARGIN}px)`, height: HEIGHT }}
       className="floating fixed z-50 flex flex-col rounded-xl bg-popover text-popover-foreground shadow-overlay"
     >
       <div className="flex items-center gap-2 border-b border-border py-2 pr-2 pl-3">
