@@ -171,7 +171,9 @@ it('looks for a user further down the log, and says how far', async () => {
 })
 
 it('calls no log empty in which a search finds nothing', async () => {
-  await showSettings('/settings/audit-logs', { role: 'admin' }, healthy)
+  // Some services leave out a list that would hold nothing.
+  const empty = { ...healthy, 'GET /logs/search?size=50&from=0': { hits: null, total: 0 } }
+  await showSettings('/settings/audit-logs', { role: 'admin' }, empty)
   await screen.findByText('No events yet')
   fireEvent.change(screen.getByLabelText('Search users'), { target: { value: 'Nobody' } })
   await screen.findByText('No events match these filters.')
@@ -179,7 +181,7 @@ it('calls no log empty in which a search finds nothing', async () => {
 
   // After a look at another page.
   cleanup()
-  await showSettings('/settings/audit-logs', { role: 'admin' }, healthy)
+  await showSettings('/settings/audit-logs', { role: 'admin' }, empty)
   expect(screen.getByLabelText('Search users')).toHaveProperty('value', 'Nobody')
   await press('Clear')
   await screen.findByText('No events yet')

@@ -17,8 +17,8 @@ export interface ReadEvents {
 export const NOTHING_READ: ReadEvents = { events: [], depth: 0, total: 0 }
 
 export interface AuditAnswer {
-  hits?: readonly AuditLogEntry[]
-  total?: number
+  hits: readonly AuditLogEntry[]
+  total: number
 }
 
 function keyed(hits: readonly AuditLogEntry[]): ReadEvent[] {
@@ -37,7 +37,7 @@ function without(events: readonly ReadEvent[], others: readonly ReadEvent[]): Re
 }
 
 /** Puts what has happened since on top. Where more has than an answer holds, the events below are read anew. */
-export function withNewest(read: ReadEvents, { hits = [], total = 0 }: AuditAnswer): ReadEvents {
+export function withNewest(read: ReadEvents, { hits, total }: AuditAnswer): ReadEvents {
   const newest = keyed(hits)
   const older = without(read.events, newest)
   const known = read.events.length - older.length
@@ -46,7 +46,7 @@ export function withNewest(read: ReadEvents, { hits = [], total = 0 }: AuditAnsw
 }
 
 /** What happens while people read moves events that are known onto the next page. */
-export function withOlder(read: ReadEvents, { hits = [], total = 0 }: AuditAnswer): ReadEvents {
+export function withOlder(read: ReadEvents, { hits, total }: AuditAnswer): ReadEvents {
   const depth = read.depth + hits.length
   return {
     events: [...read.events, ...without(keyed(hits), read.events)],

@@ -29,9 +29,10 @@ interface State {
 /** Reads each page of the log once, and keeps it for as long as the view is there. The newest events are read again. */
 export function useReadEvents({ search, tag, isEnough }: ReadEventsOptions) {
   const scope = JSON.stringify(search)
-  const readPage = useLatest(async (from: number) => {
+  const readPage = useLatest(async (from: number): Promise<AuditAnswer> => {
     try {
-      return (await auditLogsApi.search({ ...search, size: AUDIT_PAGE_SIZE, from })) ?? {}
+      const answer = await auditLogsApi.search({ ...search, size: AUDIT_PAGE_SIZE, from })
+      return { hits: answer?.hits ?? [], total: answer?.total ?? 0 }
     } catch (thrown) {
       if (!isAbortError(thrown)) console.error(`${tag} search error`, thrown)
       throw thrown
