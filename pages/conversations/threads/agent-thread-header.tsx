@@ -97,7 +97,7 @@ function ProjectName({ project }: { project: Project }) {
       className="flex shrink-0 items-center gap-1.5 text-muted-foreground @max-sm:hidden"
     >
       <ProjectIcon project={project} />
-      <span className="max-w-24 truncate @max-md:hidden @3xl:max-w-40">{project.name}</span>
+      <span className="max-w-[25cqi] truncate @max-md:hidden">{project.name}</span>
       <span className="text-faint-foreground">/</span>
     </span>
   )

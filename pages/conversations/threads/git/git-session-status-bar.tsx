@@ -73,21 +73,21 @@ export function GitSessionStatusBar({
             icon={<GitCommitHorizontal />}
             onClick={onCommit}
           >
-            <span className="@max-xl:sr-only">Commit</span>
+            <span className="@max-2xl:sr-only">Commit</span>
           </Button>
         </Tooltip>
       )}
       {showCommitAndPush && (
         <Tooltip label={`Commit ${countText(dirtyCount, 'file')} and push branch to GitHub`}>
           <Button busy={isBusy} icon={<Upload />} onClick={onCommitAndPush}>
-            <span className="@max-xl:sr-only">Commit & push</span>
+            <span className="@max-2xl:sr-only">Commit & push</span>
           </Button>
         </Tooltip>
       )}
       {showPush && (
         <Tooltip label={`Push ${countText(aheadCount, 'commit')} (creates branch on GitHub if needed)`}>
           <Button busy={isBusy} icon={<Upload />} onClick={onPush}>
-            <span className="@max-xl:sr-only">Push</span>
+            <span className="@max-2xl:sr-only">Push</span>
           </Button>
         </Tooltip>
       )}
@@ -97,7 +97,7 @@ export function GitSessionStatusBar({
           icon={<GitPullRequest />}
           onClick={() => (hasPr ? openPrPanel : openMergeDialog)(projectId, sessionId)}
         >
-          <span className="@max-xl:sr-only">{primaryLabel}</span>
+          <span className="@max-2xl:sr-only">{primaryLabel}</span>
         </Button>
       )}
     </>
