@@ -3,7 +3,6 @@ import { useMemo, useState, useSyncExternalStore } from 'react'
 import { useAuth } from '@/core/accounts/auth-provider'
 import { isUser } from '@/core/accounts/user-key'
 import { trackEvent } from '@/core/analytics'
-import { isAbortError } from '@/core/api/errors'
 import { noteJamUpdate } from '@/core/data/jams'
 import { type JamJoinSession, jamsApi } from '@/core/endpoints/jams'
 import { messageOf } from '@/core/message-of'
@@ -50,15 +49,12 @@ function useActiveJam(companyId: string | null, kind: Kind, id: string | null) {
     void queryClient.cancelQueries({ queryKey: query.queryKey, exact: true })
     queryClient.setQueryData(query.queryKey, { jam })
   }
-  /** Answers the call that runs now; undefined when the service doesn't tell. */
-  const refreshActive = async (): Promise<Jam | null | undefined> => {
-    try {
-      return (await queryClient.readAgain(query)).jam
-    } catch (failure) {
-      if (!isAbortError(failure)) setActiveJam(null)
-      return undefined
-    }
-  }
+  /** Answers the call that runs now; undefined when the service doesn't tell, and what was known stays. */
+  const refreshActive = (): Promise<Jam | null | undefined> =>
+    queryClient.readAgain(query).then(
+      ({ jam }) => jam,
+      () => undefined,
+    )
   return { activeJam: (id !== null && data?.jam) || null, setActiveJam, refreshActive }
 }
 

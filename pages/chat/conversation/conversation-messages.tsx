@@ -5,12 +5,14 @@ import { Spinner } from '@/ui/spinner'
 import { FailureState } from '@/ui/states'
 import { PolicyCallbacksContext } from '../cards/policy-decisions'
 import type { ChatMessage } from '../engine/message/chat-message'
+import { isStoredRow } from '../engine/rows/history-merge'
 import { isSentHere } from '../engine/rows/row-changes'
 import { useChatEngineState } from '../engine/use-engine'
 import { useUnreadDivider } from '../timeline/use-unread-divider'
 import { ChatScrollContainer } from '../timeline/chat-scroll-container'
 import { MessageList, type MessageListProps } from '../timeline/message-list'
 import { useMessageDeepLink } from '../timeline/use-message-deep-link'
+import { WarningBanner } from './conversation-notices'
 import type { CutMessage } from './hidden-prefix'
 import type { OpenConversation } from './use-conversation'
 
@@ -76,7 +78,7 @@ export function ConversationMessages({
   })
   const hasFailed = state.historyError !== null && messages.length === 0
   const reload = () => engine.operations.reloadHistory('load')
-  useRetry(hasFailed, reload)
+  useRetry(state.historyError !== null, reload)
   if (isLoadingHistory && messages.length === 0) return <LoadingNotice text="Loading messages..." />
   if (hasFailed)
     return (
@@ -113,7 +115,20 @@ export function ConversationMessages({
       />
     </ChatScrollContainer>
   )
-  return <PolicyCallbacksContext value={policyCallbacks}>{messageList}</PolicyCallbacksContext>
+  // Without a connection the composer tells, and what is only being sent has no latest messages yet.
+  const isBehind = state.historyError !== null && state.isConnected && messages.some(isStoredRow)
+  return (
+    <PolicyCallbacksContext value={policyCallbacks}>
+      <WarningBanner
+        text={
+          isBehind
+            ? "The latest messages couldn't be loaded. They come by themselves as soon as they can."
+            : null
+        }
+      />
+      {messageList}
+    </PolicyCallbacksContext>
+  )
 }
 
 /** Shows only to those who really have to wait. */

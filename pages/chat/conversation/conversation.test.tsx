@@ -91,6 +91,33 @@ test('tells the agent what a message is about, and no reader', async () => {
   act(() => backend.lose())
 })
 
+test('says that the latest messages could not be read, and takes none for read until they have been', async () => {
+  const message = (at: number) => ({ id: uuid(at), role: 'user', content: `No. ${at}`, timestamp: at })
+  const told = vi.spyOn(socketRegistry, 'sendRaw')
+  const backend = showPanel([message(1)])
+  await screen.findByText('No. 1')
+  const lastRead = () => {
+    const read = told.mock.calls.findLast(([{ type }]) => type === 'mark_read')
+    return read?.[0].last_read_message_id
+  }
+  await waitFor(() => expect(lastRead()).toBe(uuid(1)))
+
+  vi.mocked(messagesApi.listByThread).mockRejectedValue(new Error('Busy'))
+  act(() => backend.lose())
+  act(() => backend.connect())
+  await screen.findByText(/^The latest messages couldn't be loaded/)
+  act(() => backend.tell({ type: 'message', data: message(3) }))
+  await screen.findByText('No. 3')
+  expect(lastRead()).toBe(uuid(1))
+
+  vi.mocked(messagesApi.listByThread).mockResolvedValue({ messages: [1, 2, 3].map(message) } as never)
+  await act(async () => window.dispatchEvent(new Event('online')))
+  await screen.findByText('No. 2')
+  expect(screen.queryByText(/^The latest messages/)).toBeNull()
+  await waitFor(() => expect(lastRead()).toBe(uuid(3)))
+  act(() => backend.lose())
+})
+
 function keepCorrection(correction: { messageId: string; before: string; written: string }): string {
   const key = `${conversationDraftKey('me', 'W', 'T')}:correction:${correction.messageId}`
   localStorage.setItem(key, JSON.stringify(correction))

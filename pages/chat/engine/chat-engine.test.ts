@@ -211,6 +211,20 @@ test('what the backend tells of the user’s own changes takes back no later one
   expect(shown()).toEqual(['Third', '❤️'])
 })
 
+test('a late answer to a correction takes back nothing that was corrected since', async () => {
+  backend.rows = [stored(1)]
+  backend.connect()
+  const engine = await open()
+  let answer!: (value: object) => void
+  vi.spyOn(messagesApi, 'edit').mockReturnValue(new Promise((resolve) => (answer = resolve)) as never)
+  const edited = engine.operations.editMessage(uuid(1), 'First')
+  const later = { content: 'Second', edited_at: '2999-05-05T12:00:00Z' }
+  backend.tell({ type: 'message_edited', message_id: uuid(1), sender_user_id: ME, ...later })
+  answer({ message_id: uuid(1), content: 'First', edited_at: '2026-05-05T12:00:00Z' })
+  expect(await edited).toEqual({ ok: true })
+  expect(texts(engine)).toEqual(['Second'])
+})
+
 test('a reaction that a broken line has swallowed doesn’t come back with the next one', async () => {
   backend.rows = [stored(1)]
   backend.connect()

@@ -204,7 +204,6 @@ export class ConversationHistory {
     } catch (error) {
       if (!isShown()) return
       console.warn('[useChatEngine] Failed to load history:', error)
-      core.set({ historyError: messageOf(error, 'The messages could not be loaded.') })
       if (isRefused(error)) {
         deleteChatSnapshot(cacheKey)
         core.batch(() => {
@@ -275,7 +274,8 @@ export class ConversationHistory {
 
   /** Nobody can tell what has arrived. What is written later waits for it as long as that may change. */
   private goOnWithout(error: unknown, askedAt: number): void {
-    const { outgoing } = this
+    const { core, outgoing } = this
+    core.set({ historyError: messageOf(error, 'The messages could not be loaded.') })
     if (isRefused(error)) this.readAt = askedAt
     else if (this.failures < MOST_FAILURES && outgoing.hasDoubtsBefore(Infinity)) {
       this.resyncNow('failure')

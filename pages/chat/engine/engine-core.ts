@@ -17,7 +17,7 @@ interface KeptState {
   isLoadingHistory: boolean
   /** The stored messages have been asked for and have come, or can't. Before that, older ones may be shown. */
   isHistoryCurrent: boolean
-  /** Why the stored messages can't be shown; `reloadHistory` tries again. */
+  /** Why the latest stored messages can't be shown; `reloadHistory` tries again. */
   historyError: string | null
   hasOlderMessages: boolean
   isLoadingOlderMessages: boolean

@@ -32,24 +32,25 @@ const fieldsOf = (answer: unknown): Fields => (answer ?? {}) as Fields
 const hasReacted = (reactions: readonly MessageReaction[] = [], emoji: string, userId: string): boolean =>
   reactions.some((reaction) => reaction.emoji === emoji && reaction.user_ids.includes(userId))
 
-interface Undo {
+interface Correction {
   (messages: ChatMessage[]): ChatMessage[]
 }
 
-/** Puts back what the members were before, unless somebody has changed them since. */
-const undoMembers =
-  (before: ChatMessage | undefined, after: ChatMessage | undefined, members: (keyof ChatMessage)[]): Undo =>
+/** Gives the members of a message as it was shown other values, unless somebody has changed them since. */
+const correctShown =
+  (shown: ChatMessage | undefined, members: Partial<ChatMessage>): Correction =>
   (messages) =>
-    before && after
-      ? changeMessage(messages, before.id, (message) => {
-          const untouched = members.filter((member) => message[member] === after[member])
-          return { ...message, ...Object.fromEntries(untouched.map((member) => [member, before[member]])) }
+    shown
+      ? changeMessage(messages, shown.id, (message) => {
+          const isUntouched = ([name]: [string, unknown]) =>
+            message[name as keyof ChatMessage] === shown[name as keyof ChatMessage]
+          return { ...message, ...Object.fromEntries(Object.entries(members).filter(isUntouched)) }
         })
       : messages
 
 /** Puts removed rows back behind the rows that they stood behind. */
 const undoRemoval =
-  (before: readonly ChatMessage[], after: readonly ChatMessage[]): Undo =>
+  (before: readonly ChatMessage[], after: readonly ChatMessage[]): Correction =>
   (messages) =>
     before.reduce<ChatMessage[]>(
       (rows, row, index) => {
@@ -85,10 +86,16 @@ export class MessageActions {
     const before = find()
     this.history.noteEvent(id)
     this.core.setMessages(update)
-    return undoMembers(before, find(), members)
+    const shown = find()
+    /** For the backend's answer, which may be older than what has been told since. */
+    const settle = (values: Partial<ChatMessage>) => this.core.setMessages(correctShown(shown, values))
+    return {
+      settle,
+      undo: correctShown(shown, Object.fromEntries(members.map((member) => [member, before?.[member]]))),
+    }
   }
 
-  private fail(undo: Undo, error: unknown, otherwise: string): void {
+  private fail(undo: Correction, error: unknown, otherwise: string): void {
     this.core.batch(() => {
       this.core.setMessages(undo)
       this.core.set({ error: messageOf(error, otherwise) })
@@ -103,7 +110,7 @@ export class MessageActions {
       return
     }
     if (!currentUserId) return
-    const undo = this.change(
+    const { settle, undo } = this.change(
       messageId,
       (messages) => toggleMessageReaction(messages, messageId, emoji, currentUserId),
       ['reactions'],
@@ -120,14 +127,7 @@ export class MessageActions {
     toggled.delete(emoji)
     try {
       const answer = fieldsOf(await messagesApi.toggleReaction(messageId, emoji))
-      if (!('reactions' in answer)) return
-      const reactions = parseReactions(answer.reactions)
-      core.setMessages((messages) =>
-        changeMessage(messages, textOf(answer.message_id) ?? messageId, (message) => ({
-          ...message,
-          reactions,
-        })),
-      )
+      if ('reactions' in answer) settle({ reactions: parseReactions(answer.reactions) })
     } catch (error) {
       this.fail(undo, error, 'Failed to update reaction')
     }
@@ -157,19 +157,18 @@ export class MessageActions {
     content: string,
   ): Promise<{ ok: boolean; error?: string }> => {
     if (!isUuid(messageId)) return { ok: false, error: UNSAVED_EDIT }
-    const show = (id: string, message: string, editedAt: string) => (messages: ChatMessage[]) =>
-      changeMessage(messages, id, (row) => ({ ...row, message, editedAt }))
-    const now = new Date().toISOString()
-    const undo = this.change(messageId, show(messageId, content, now), ['message', 'editedAt'])
+    const edited = { message: content, editedAt: new Date().toISOString() }
+    const { settle, undo } = this.change(
+      messageId,
+      (messages) => changeMessage(messages, messageId, (row) => ({ ...row, ...edited })),
+      ['message', 'editedAt'],
+    )
     try {
       const answer = fieldsOf(await messagesApi.edit(messageId, content))
-      this.core.setMessages(
-        show(
-          textOf(answer.message_id) ?? messageId,
-          textOf(answer.content) ?? content,
-          textOf(answer.edited_at) ?? now,
-        ),
-      )
+      settle({
+        message: textOf(answer.content) ?? content,
+        editedAt: textOf(answer.edited_at) ?? edited.editedAt,
+      })
       return { ok: true }
     } catch (error) {
       this.core.setMessages(undo)
@@ -193,7 +192,7 @@ export class MessageActions {
     content: string,
     media: string[] = [],
   ): Promise<boolean> => {
-    const undo = this.change(
+    const { settle, undo } = this.change(
       messageId,
       (messages) => replaceMessageContent(messages, messageId, content, media),
       ['message', 'media'],
@@ -202,14 +201,10 @@ export class MessageActions {
     try {
       const answer = fieldsOf(await messagesApi.updateQueued(messageId, content, media))
       const kept = Array.isArray(answer.media) ? mediaKeysOf(answer.media) : media
-      this.core.setMessages((messages) =>
-        replaceMessageContent(
-          messages,
-          textOf(answer.message_id) ?? messageId,
-          textOf(answer.content) ?? content,
-          kept,
-        ),
-      )
+      settle({
+        message: textOf(answer.content) ?? content,
+        media: kept.length > 0 ? [...kept] : undefined,
+      })
       return true
     } catch (error) {
       this.fail(undo, error, 'Failed to update queued message')

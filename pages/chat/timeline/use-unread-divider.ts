@@ -69,8 +69,8 @@ export function useUnreadDivider(
   currentUserId: string | undefined,
 ): string | null {
   // Until the stored messages have come, the screen may show old ones, which tell nothing about news.
-  const messages = useChatEngineState(engine, (state) =>
-    state.isHistoryCurrent ? state.messages : NO_MESSAGES,
+  const messages = useChatEngineState(engine, ({ isHistoryCurrent, historyError, messages }) =>
+    isHistoryCurrent && historyError === null ? messages : NO_MESSAGES,
   )
   const hasFocus = useSyncExternalStore(subscribeToFocus, () => document.hasFocus())
   const [record, setRecord] = useState(NO_DIVIDER)
