@@ -195,21 +195,14 @@ test('a channel keeps its members when they could not be loaded', async () => {
   await page.route(`**/api/topics/${launch.id}/members`, (route) =>
     route.request().method() === 'GET' ? route.fulfill({ status: 500 }) : route.continue(),
   )
-  const saved: string[] = []
-  page.on('request', (request) => {
-    if (request.method() === 'PUT') saved.push(request.url())
-  })
   await page.getByText('launch', { exact: true }).click()
   await page.getByRole('button', { name: 'Channel participants', exact: true }).click()
   const dialog = page.getByRole('dialog')
-  await dialog.getByRole('option', { name: /Mina Kovacs/ }).click()
-  await dialog.getByRole('button', { name: 'Save' }).click()
-  await dialog.getByRole('alert').getByText("Couldn't load current members yet").waitFor()
-  expect(saved).toEqual([])
+  await dialog.getByRole('alert').getByText("Couldn't load people").waitFor()
+  expect(await dialog.getByRole('button', { name: 'Save' }).isDisabled()).toBe(true)
 
   await page.unroute(`**/api/topics/${launch.id}/members`)
-  await dialog.getByRole('button', { name: 'Cancel' }).click()
-  await page.getByRole('button', { name: 'Channel participants', exact: true }).click()
+  await dialog.getByRole('button', { name: 'Try again' }).click()
   await dialog.getByText('5 people', { exact: true }).waitFor()
 })
 

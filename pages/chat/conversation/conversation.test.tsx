@@ -97,8 +97,8 @@ test('says that the latest messages could not be read, and takes none for read u
   const backend = showPanel([message(1)])
   await screen.findByText('No. 1')
   const lastRead = () => {
-    const read = told.mock.calls.findLast(([{ type }]) => type === 'mark_read')
-    return read?.[0].last_read_message_id
+    const frames = told.mock.calls.map(([frame]) => frame as { type?: string; last_read_message_id?: string })
+    return frames.findLast(({ type }) => type === 'mark_read')?.last_read_message_id
   }
   await waitFor(() => expect(lastRead()).toBe(uuid(1)))
 

@@ -1,9 +1,11 @@
 import { Plus, Users, Webhook } from 'lucide-react'
 import { type ReactNode, useState } from 'react'
+import type { ReadState } from '@/core/query/read-state'
 import type { OrgGroup, OrgUser, Topic } from '@/core/records'
 import { IncomingWebhooksSection } from '@/integrations/webhooks/incoming-webhooks-section'
 import { MemberAvatar } from '@/ui/avatar'
 import { Badge } from '@/ui/badge'
+import { LoadedList } from '@/ui/loaded-list'
 import { orgUserDisplayName } from '@/ui/members'
 import { Tab, TabList, TabPanel, Tabs } from '@/ui/tabs'
 import { RightSidePanel } from '../right-side-panel'
@@ -12,7 +14,8 @@ import { ChannelNotificationRow } from './channel-notification-row'
 
 interface ChannelSettingsPanelProps {
   topic: Pick<Topic, 'id' | 'title' | 'description'>
-  /** Everybody who has access. */
+  /** The read that gives those who have access. */
+  members: ReadState
   people: readonly OrgUser[]
   groups: readonly OrgGroup[]
   currentUserId: string
@@ -30,6 +33,7 @@ const Row = ({ icon, name, tag }: { icon: ReactNode; name: string; tag: string }
 /** What belongs to a channel, beside its messages. */
 export function ChannelSettingsPanel({
   topic,
+  members,
   people,
   groups,
   currentUserId,
@@ -66,6 +70,7 @@ export function ChannelSettingsPanel({
               </span>
               Add people
             </button>
+            <LoadedList inline query={members} name="people" items={[...people, ...groups]} empty={null} />
             <ul>
               {people.map((user) => (
                 <Row

@@ -1,5 +1,6 @@
 import { useId } from 'react'
 import { useOrgDirectory } from '@/core/data/shared-lists'
+import { joinReads } from '@/core/query/read-state'
 import type { OrgGroup, OrgUser } from '@/core/records'
 import { AccessField } from '@/ui/access-field'
 import { groupAccessOption, peopleCount, resolveAccessUserIds, userAccessOption } from '@/ui/access-options'
@@ -49,8 +50,9 @@ export function ConversationMembersDialog({
 }: ConversationMembersDialogProps) {
   const inputId = useId()
   const directory = useOrgDirectory()
+  const listed = isTopic ? directory : directory.usersQuery
   const error = useChatEngineState(engine, (state) => state.error)
-  const { userIds, groupIds, search, isSaving } = members
+  const { userIds, groupIds, areKnown, search, isSaving } = members
   const { title, description, emptyHint, ...texts } = isTopic ? TOPIC_TEXTS : THREAD_TEXTS
   const groups = isTopic ? orgGroups : []
 
@@ -81,19 +83,19 @@ export function ConversationMembersDialog({
       footer={
         <>
           <span className="mr-auto text-sm text-muted-foreground">
-            {peopleCount(resolveAccessUserIds(userIds, groupIds, orgUsers).size)}
+            {areKnown && peopleCount(resolveAccessUserIds(userIds, groupIds, orgUsers).size)}
           </span>
           <Button disabled={isSaving} onClick={members.cancel}>
             Cancel
           </Button>
-          <Button variant="primary" disabled={isSaving} onClick={() => void members.save()}>
+          <Button variant="primary" disabled={isSaving || !areKnown} onClick={() => void members.save()}>
             {isSaving ? 'Saving...' : 'Save'}
           </Button>
         </>
       }
     >
       <AccessField
-        query={isTopic ? directory : directory.usersQuery}
+        query={joinReads(members.query, listed)}
         {...texts}
         inputId={inputId}
         startsFocused
@@ -104,10 +106,14 @@ export function ConversationMembersDialog({
           ...orgUsers.filter(({ id }) => userIds.includes(id)).map(userOption),
           ...groups.filter(({ id }) => groupIds.includes(id)).map(groupOption),
         ]}
-        options={[
-          ...groups.filter(({ name, description }) => fits(name, description)).map(groupOption),
-          ...orgUsers.filter(({ name, email }) => fits(name, email)).map(userOption),
-        ]}
+        options={
+          areKnown
+            ? [
+                ...groups.filter(({ name, description }) => fits(name, description)).map(groupOption),
+                ...orgUsers.filter(({ name, email }) => fits(name, email)).map(userOption),
+              ]
+            : []
+        }
       />
       {error && <FailureNote className="mt-2">{error}</FailureNote>}
     </Dialog>

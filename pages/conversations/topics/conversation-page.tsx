@@ -226,6 +226,7 @@ export function ConversationPage({ kind, id }: ConversationPageProps) {
         <ChannelSettingsPanel
           key={id}
           topic={record}
+          members={members.query}
           people={orgUsers.filter((user) => idsWithAccess.has(user.id))}
           groups={orgGroups.filter((group) => groupIds.includes(group.id))}
           currentUserId={currentUserId}

@@ -49,8 +49,6 @@ const threadMembers = (entries: readonly { user_id: string }[]): Members => ({
 
 const NOBODY: readonly string[] = []
 
-const NOT_LOADED = "Couldn't load current members yet. Close and reopen to retry."
-
 interface MembersOptions {
   kind: keyof typeof membersApi
   conversationId: string
@@ -58,11 +56,12 @@ interface MembersOptions {
 }
 
 export function useConversationMembers({ kind, conversationId, onError }: MembersOptions) {
-  const { data, queryKey, refetch } = useWorkspaceQuery({
+  const query = useWorkspaceQuery({
     queryKey: (company) => queryKeys.discuss.members(company, kind, conversationId),
     queryFn: () => membersApi[kind].read(conversationId),
     retry: false,
   })
+  const { data, queryKey, refetch } = query
   const users = useSharedChoice(data?.userIds ?? NOBODY)
   const groups = useSharedChoice(data?.groupIds ?? NOBODY)
   const [isOpen, setIsOpen] = useState(false)
@@ -70,6 +69,7 @@ export function useConversationMembers({ kind, conversationId, onError }: Member
   const [isSaving, setIsSaving] = useState(false)
 
   return {
+    query,
     areKnown: data !== undefined,
     userIds: users.chosen,
     groupIds: groups.chosen,
@@ -93,11 +93,7 @@ export function useConversationMembers({ kind, conversationId, onError }: Member
     toggleUser: users.toggle,
     toggleGroup: groups.toggle,
     save: async () => {
-      if (isSaving) return
-      if (!data) {
-        onError(NOT_LOADED)
-        return
-      }
+      if (isSaving || !data) return
       setIsSaving(true)
       try {
         // All of them are saved at once, and others may have changed some of them since they were read.
