@@ -1,11 +1,13 @@
 /** Where the link of a call leads: into the call, or to its door. */
-import { Link2Off } from 'lucide-react'
+import { Link2Off, TriangleAlert } from 'lucide-react'
 import { Navigate, useParams } from 'react-router'
 import { useAuth } from '@/core/accounts/auth-provider'
+import { errorStatus } from '@/core/api/errors'
 import { jamsApi } from '@/core/endpoints/jams'
 import { PageMeta, withTitleSuffix } from '@/core/page-meta'
 import { queryKeys } from '@/core/query/query-keys'
 import { useCachedQuery } from '@/core/query/use-cached-query'
+import { Button } from '@/ui/button'
 import { Spinner } from '@/ui/spinner'
 import { jamPopupRoute } from './call-windows'
 import { JamPageShell } from './jam-page-shell'
@@ -40,12 +42,38 @@ const OpeningJam = () => (
 )
 
 function MemberLink({ token }: { token: string }) {
-  const { data: link, isLoading } = useCachedQuery({
+  const {
+    data: link,
+    isLoading,
+    isFetching,
+    error,
+    refetch,
+  } = useCachedQuery({
     queryKey: queryKeys.jams.link(token),
     queryFn: () => jamsApi.resolveLink(token),
     enabled: token !== '',
   })
   if (isLoading) return <OpeningJam />
+  // Only an answer can tell that a link leads nowhere.
+  if (error && !link && (errorStatus(error) ?? 500) >= 500)
+    return (
+      <JamPageShell
+        tone="danger"
+        icon={<TriangleAlert />}
+        title="Something went wrong"
+        description="Couldn't reach the jam. Please try again."
+      >
+        <Button
+          variant="primary"
+          size="lg"
+          className="w-full"
+          busy={isFetching}
+          onClick={() => void refetch()}
+        >
+          Try again
+        </Button>
+      </JamPageShell>
+    )
   if (!link)
     return (
       <JamPageShell

@@ -443,6 +443,8 @@ describe('the details', () => {
     cleanup()
     await show(<NotificationDetail notificationId="older" onLeave={() => {}} />)
     expect(screen.getByText('Notification unavailable')).toBeTruthy()
+    act(() => useInboxStore.setState({ status: 'off', notifications: [] }))
+    expect(screen.getByText("Notifications can't be reached")).toBeTruthy()
   })
 })
 

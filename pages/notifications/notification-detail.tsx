@@ -11,6 +11,7 @@ import { detailKindOf } from './detail-panels'
 import { LoadingBars, idBeginning, UserChip } from './detail-parts'
 import { detailLink } from './detail-texts'
 import { markNotificationRead } from './inbox'
+import { InboxAway } from './inbox-away'
 import { ApprovalActions, useInboxDecisions, useJoinJam } from './inbox-decisions'
 import { knownNotifications, useInboxStore } from './inbox-store'
 import type { InboxNotification } from './notification-body'
@@ -27,17 +28,17 @@ export function NotificationDetail({ notificationId, onLeave }: NotificationDeta
   const notification = useInboxStore((inbox) =>
     knownNotifications(inbox).find(({ id }) => id === notificationId),
   )
-  const isLoading = useInboxStore(({ status }) => status === 'loading')
+  const status = useInboxStore((inbox) => inbox.status)
   if (notification)
     return <KnownNotification key={notificationId} notification={notification} onLeave={onLeave} />
-  if (isLoading)
+  if (status === 'loading')
     return (
       <div className="p-6">
         <output className="sr-only">Loading</output>
         <LoadingBars />
       </div>
     )
-  return <NotificationUnavailable />
+  return status === 'off' ? <InboxAway /> : <NotificationUnavailable />
 }
 
 const NotificationUnavailable = () => (

@@ -1,4 +1,4 @@
-import { ArrowRight, BellOff, CheckCheck, CloudOff, Settings2 } from 'lucide-react'
+import { ArrowRight, BellOff, CheckCheck, Settings2 } from 'lucide-react'
 import { type ReactNode, useRef, useState } from 'react'
 import { Link } from 'react-router'
 import { useMentionDisplayLookups } from '@/chat/mentions/mention-lookups'
@@ -16,6 +16,7 @@ import { EmptyState } from '@/ui/states'
 import { Tab, TabList, TabPanel, Tabs } from '@/ui/tabs'
 import { tellFailure } from '@/ui/tell-failure'
 import { settingsPath } from '@/workspace/settings-sections'
+import { InboxAway } from './inbox-away'
 import { InboxRow, InboxRowSkeleton, type InboxVariant } from './inbox-row'
 import { type InboxSections, useInboxSections } from './inbox-sections'
 import { useInboxStore } from './inbox-store'
@@ -130,15 +131,7 @@ function Sections({
       </ul>
     )
   if (needs.length + shown.length + checkingCount === 0)
-    return isOff ? (
-      <EmptyState
-        icon={<CloudOff />}
-        title="Notifications can't be reached"
-        description="They come back by themselves as soon as their service answers."
-      />
-    ) : (
-      <EmptyInbox isFiltered={filter === 'unread' && updates.length > 0} />
-    )
+    return isOff ? <InboxAway /> : <EmptyInbox isFiltered={filter === 'unread' && updates.length > 0} />
   const { today, earlier } = splitTodayEarlier(shown, now)
   const groups = variant === 'popover' ? { Updates: shown } : { Today: today, Earlier: earlier }
   return (

@@ -13,6 +13,7 @@ import {
 } from '@/core/skill-paths'
 import { Badge } from '@/ui/badge'
 import { Button } from '@/ui/button'
+import { LoadedList } from '@/ui/loaded-list'
 import { narrowPageContentClass } from '@/ui/page-layout'
 import { SettingsCard } from '@/ui/settings-rows'
 import { DeleteSkillDialog, ForkSkillDialog } from './skill-dialogs'
@@ -21,7 +22,7 @@ import { useWorkspaceSkillList } from './skills-list'
 
 export function SkillDetail() {
   const slug = skillSlugFromParams(useParams())
-  const { skills } = useWorkspaceSkillList()
+  const { skills, query } = useWorkspaceSkillList()
   const skill = findSkillBySlug(skills, slug)
   const navigate = useNavigate()
   return (
@@ -37,11 +38,18 @@ export function SkillDetail() {
       {skill ? (
         <SkillPage key={skill.slug} skill={skill} skills={skills} />
       ) : (
-        <Card title="Skill not found">
-          <p className="text-muted-foreground">
-            {slug ? `"${slug}" is not in the workspace catalog.` : 'No skill specified.'}
-          </p>
-        </Card>
+        <LoadedList
+          query={query}
+          name="the skill"
+          items={[]}
+          empty={
+            <Card title="Skill not found">
+              <p className="text-muted-foreground">
+                {slug ? `"${slug}" is not in the workspace catalog.` : 'No skill specified.'}
+              </p>
+            </Card>
+          }
+        />
       )}
     </div>
   )

@@ -110,7 +110,7 @@ test('says that the latest messages could not be read, and takes none for read u
   await screen.findByText('No. 3')
   expect(lastRead()).toBe(uuid(1))
 
-  vi.mocked(messagesApi.listByThread).mockResolvedValue({ messages: [1, 2, 3].map(message) } as never)
+  vi.mocked(messagesApi.listByThread).mockResolvedValue({ messages: [1, 2, 3].map(message) })
   await act(async () => window.dispatchEvent(new Event('online')))
   await screen.findByText('No. 2')
   expect(screen.queryByText(/^The latest messages/)).toBeNull()

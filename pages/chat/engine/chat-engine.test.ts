@@ -216,7 +216,7 @@ test('a late answer to a correction takes back nothing that was corrected since'
   backend.connect()
   const engine = await open()
   let answer!: (value: object) => void
-  vi.spyOn(messagesApi, 'edit').mockReturnValue(new Promise((resolve) => (answer = resolve)) as never)
+  vi.spyOn(messagesApi, 'edit').mockReturnValue(new Promise((resolve) => (answer = resolve)))
   const edited = engine.operations.editMessage(uuid(1), 'First')
   const later = { content: 'Second', edited_at: '2999-05-05T12:00:00Z' }
   backend.tell({ type: 'message_edited', message_id: uuid(1), sender_user_id: ME, ...later })
