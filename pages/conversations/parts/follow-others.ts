@@ -57,5 +57,8 @@ export function useOpenedRecord<Record extends { id: string }>(
   const { data, error, companyId } = query
   const list = listKey && companyId ? queryClient.getQueryData(listKey(companyId)) : undefined
   const listed = list?.find((one) => one.id === id) ?? null
-  return { record: conversationErrorReason(error) ? null : (data ?? listed), error }
+  const isRefused = conversationErrorReason(error) !== null
+  // A gateway may refuse what is still listed, and soon answer again.
+  const isClosed = isRefused && list !== undefined && !listed
+  return { record: isClosed ? null : (data ?? (isRefused ? null : listed)), error }
 }
