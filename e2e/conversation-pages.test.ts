@@ -3,7 +3,6 @@ import { addConversation, addMessage } from '@practice/workspace/talks/conversat
 import type { Locator, Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { sharedWebApp } from './kit/shared-web-app'
-import { turnWheel } from './kit/turn-wheel'
 
 const app = await sharedWebApp()
 const { world } = app.practice
@@ -168,7 +167,8 @@ test('a known conversation opens where it was left, with its draft', async () =>
       const row = rows.find((row) => row.getBoundingClientRect().bottom > top + 8)!
       return [row.textContent, Math.round(row.getBoundingClientRect().top - top)]
     })
-  await turnWheel(area, -3000)
+  await area.hover()
+  await page.mouse.wheel(0, -3000)
   await page.getByRole('button', { name: 'Scroll to bottom' }).waitFor()
   // The view has come to rest.
   let left = await firstSeen()

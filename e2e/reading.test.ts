@@ -4,7 +4,6 @@ import { newId } from '@practice/workspace/world'
 import type { Page } from 'playwright-core'
 import { expect, it } from 'vitest'
 import { sharedWebApp } from './kit/shared-web-app'
-import { turnWheel } from './kit/turn-wheel'
 
 const app = await sharedWebApp()
 
@@ -79,7 +78,6 @@ it('follows an answer until the reader leaves its end, and then holds still', as
   await page.getByRole('button', { name: 'Scroll to bottom' }).waitFor()
   clearInterval(speaking)
   await sayMore(1)
-  await turnWheel(area(page), -10)
   const before = await topOf(page, 'Part 3.')
   await sayMore(10)
   expect(await topOf(page, 'Part 3.')).toBe(before)
@@ -157,7 +155,8 @@ it('leaves a reader of older messages alone, until the reader writes', async () 
   const { page, open, tell } = await threadOf(40)
   await open()
   await page.getByText('Message 39.').waitFor()
-  await turnWheel(area(page), -900)
+  await area(page).hover()
+  await page.mouse.wheel(0, -900)
   await page.getByRole('button', { name: 'Scroll to bottom' }).waitFor()
   const read = 'Message 34.'
   const before = await topOf(page, read)
