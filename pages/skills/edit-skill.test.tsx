@@ -182,11 +182,13 @@ test('the words of a skill that somebody has deleted outlast a reload, and becom
   expect(showPage(() => useDraftedSkills('W')).value()).toEqual(['custom/a'])
   const added = { slug: 'custom/b', name: 'b' }
   const create = vi.spyOn(workspaceSkillsApi, 'create').mockResolvedValue(added)
-  const update = vi.spyOn(workspaceSkillsApi, 'update').mockResolvedValue(added)
+  const update = vi.spyOn(workspaceSkillsApi, 'update').mockRejectedValueOnce(new Error('Offline'))
+  update.mockResolvedValue(added)
   read.mockResolvedValue({ files: filesOf({ 'SKILL.md': 'new' }), editable: true })
+  await expect(skill().addAsNew({ name: 'b' })).rejects.toThrow('Offline')
   await skill().addAsNew({ name: 'b' })
   const files = filesOf({ 'SKILL.md': 'new', 'notes.md': 'mine' })
-  expect([create.mock.calls, update.mock.calls]).toEqual([[[{ name: 'b' }]], [['custom/b', { files }]]])
+  expect([create.mock.calls, update.mock.lastCall]).toEqual([[[{ name: 'b' }]], ['custom/b', { files }]])
   act(() => skill().discard())
 })
 

@@ -1,4 +1,4 @@
-import { useState } from 'react'
+import { useRef, useState } from 'react'
 import { errorStatus } from '@/core/api/errors'
 import { trackEvent } from '@/core/analytics'
 import { useWorkspaceQuery } from '@/core/data/workspace-query'
@@ -6,6 +6,7 @@ import { type NewSkill, workspaceSkillsApi } from '@/core/endpoints/skills'
 import { outdate } from '@/core/query/other-windows'
 import { queryClient } from '@/core/query/query-cache'
 import { queryKeys } from '@/core/query/query-keys'
+import type { WorkspaceSkill } from '@/core/records'
 import { useSharedForm } from '@/core/use-shared-edit'
 import { useSkillDraft } from './skill-drafts'
 import { ROOT_FILE, sortSkillFiles, skillFilesByPath } from './skill-files'
@@ -22,6 +23,7 @@ export function useSkillEditing(slug = '') {
   })
   const draft = useSkillDraft(`${companyId ?? ''}/${slug}`)
   const [hasSaved, setHasSaved] = useState(false)
+  const begunCopies = useRef(new Map<string, WorkspaceSkill>())
   const form = useSharedForm({
     saved: skillFilesByPath(data?.files ?? []),
     read: async () => skillFilesByPath((await queryClient.readAgain({ queryKey, queryFn })).files),
@@ -47,7 +49,12 @@ export function useSkillEditing(slug = '') {
     isGone: errorStatus(error) === 404 && files.length > 0,
     addAsNew: async (skill: NewSkill) => {
       const content = form.value[ROOT_FILE]?.content
-      const added = await workspaceSkillsApi.create({ ...skill, ...(content && { content }) })
+      const name = `${skill.category ?? ''}/${skill.name}`
+      // An earlier try may have failed behind this.
+      const added =
+        begunCopies.current.get(name) ??
+        (await workspaceSkillsApi.create({ ...skill, ...(content && { content }) }))
+      begunCopies.current.set(name, added)
       const begun = skillFilesByPath((await workspaceSkillsApi.getFiles(added.slug)).files)
       await workspaceSkillsApi.update(added.slug, { files: sortSkillFiles({ ...begun, ...form.value }) })
       return added
