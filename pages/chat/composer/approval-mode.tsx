@@ -1,5 +1,5 @@
 /** How much the agents of a project may do without asking. */
-import { ShieldAlert, ShieldCheck, ShieldHalf } from 'lucide-react'
+import { Shield, ShieldAlert, ShieldCheck, ShieldHalf } from 'lucide-react'
 import { trackEvent } from '@/core/analytics'
 import { useWorkspaceQuery } from '@/core/data/workspace-query'
 import { type ProjectMode as ToolApprovalMode, projectToolsApi } from '@/core/endpoints/project-tools'
@@ -7,6 +7,7 @@ import { outdate } from '@/core/query/other-windows'
 import { queryClient } from '@/core/query/query-cache'
 import { queryKeys } from '@/core/query/query-keys'
 import { useCachedMutation } from '@/core/query/use-cached-mutation'
+import { useRetry } from '@/core/use-retry'
 import { PillMenu, type PillOption } from './pill-menu'
 
 const APPROVAL_MODE_OPTIONS: readonly PillOption<ToolApprovalMode>[] = [
@@ -36,6 +37,14 @@ export const normalizeApprovalMode = (mode: unknown): ToolApprovalMode =>
 const optionFor = (mode: string): PillOption<ToolApprovalMode> =>
   APPROVAL_MODE_OPTIONS.find(({ value }) => value === mode) ?? APPROVAL_MODE_OPTIONS[0]!
 
+/** Nothing is said of what an agent may do before the project has told. */
+const NOT_KNOWN = {
+  value: '',
+  label: 'Approvals',
+  description: "The project hasn't told yet what its agents may do unasked.",
+  icon: <Shield />,
+}
+
 const approvalModeLabel = (mode: string): string => optionFor(mode).label
 
 const EXPLANATIONS: Readonly<Record<ToolApprovalMode, string>> = {
@@ -47,12 +56,13 @@ const EXPLANATIONS: Readonly<Record<ToolApprovalMode, string>> = {
 const approvalModeDescription = (mode: string): string => EXPLANATIONS[optionFor(mode).value]
 
 function useApprovalMode(projectId: string) {
-  const { data, companyId, queryKey } = useWorkspaceQuery({
+  const { data, companyId, queryKey, isError, refetch } = useWorkspaceQuery({
     queryKey: (companyId) => queryKeys.projects.mode(companyId, projectId),
     queryFn: () => projectToolsApi.getMode(projectId),
     staleTime: 30_000,
   })
-  const mode = normalizeApprovalMode(data?.mode)
+  useRetry(isError, refetch)
+  const mode = data && normalizeApprovalMode(data.mode)
   const { mutate, isPending } = useCachedMutation({
     mutationFn: (chosen: ToolApprovalMode) => projectToolsApi.setMode(projectId, chosen),
     onMutate: async (chosen) => {
@@ -82,16 +92,16 @@ function ProjectApprovalMode({ projectId, onChosen }: ProjectApprovalModeProps) 
   return (
     <PillMenu
       options={APPROVAL_MODE_OPTIONS}
-      shown={optionFor(mode)}
+      shown={mode ? optionFor(mode) : NOT_KNOWN}
       onChoose={(chosen) => {
         choose(chosen)
         onChosen()
       }}
-      label={`Tool approvals: ${approvalModeLabel(mode)}`}
-      tooltip={approvalModeDescription(mode)}
+      label={mode ? `Tool approvals: ${approvalModeLabel(mode)}` : 'Tool approvals'}
+      tooltip={mode ? approvalModeDescription(mode) : NOT_KNOWN.description}
       widthClass="w-54"
       shrinks
-      disabled={isSaving}
+      disabled={isSaving || !mode}
       data-testid="project-mode-toggle"
       data-mode={mode}
       className={

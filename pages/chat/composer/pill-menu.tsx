@@ -15,8 +15,8 @@ export interface PillOption<Value extends string> {
 
 interface PillMenuProps<Value extends string> extends Omit<ComponentProps<typeof IconButton>, 'value'> {
   options: readonly PillOption<Value>[]
-  /** The option that holds. */
-  shown: PillOption<Value>
+  /** The option that holds, or what stands there while none is known to. */
+  shown: PillOption<string>
   onChoose: (value: Value) => void
   align?: 'start' | 'end'
   /** Of the list. */
