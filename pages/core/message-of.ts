@@ -1,8 +1,8 @@
 /**
  * What a failure says for itself, else the given words. What code says that stumbles over an answer helps nobody, nor does
- * the page with which a gateway stands in for the service.
+ * a mere status, or the page with which a gateway stands in for the service.
  */
 export const messageOf = (thrown: unknown, otherwise: string): string => {
   const own = thrown instanceof Error && !(thrown instanceof TypeError) ? thrown.message : ''
-  return own.trim().startsWith('<') ? otherwise : own || otherwise
+  return /^\s*<|^HTTP \d+$/.test(own) ? otherwise : own || otherwise
 }

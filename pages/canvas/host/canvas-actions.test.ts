@@ -84,7 +84,7 @@ it('asks before it does what nobody here knows to be mere reading', async () => 
 
 it('goes on with the connection that the member chose, and remembers what it read', async () => {
   const { action, written, refreshDetail } = startCanvas([refuse(400, {}), wantsConnection, { data: 'rows' }])
-  await expect(action({ key: 'list', args: { lost: true } })).rejects.toThrow('HTTP 400')
+  await expect(action({ key: 'list', args: { lost: true } })).rejects.toThrow('The action failed')
   expect(readActionArgsOf('c1', 2)).toEqual({})
   expect(await action({ key: 'list', args: { day: 1 } })).toBe('rows')
   expect(written()[2]).toBe('PUT /canvases/c1/bindings/shop {"integration_connection_id":"b"}')
