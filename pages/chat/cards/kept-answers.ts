@@ -53,11 +53,12 @@ export function useKeptAnswers(
 ): [answering: Answering, change: (change: Partial<Answering>) => void, forget: () => void] {
   const key = useAnswersKey(toolCallId)
   const [answering, setAnswering] = useState(() => readAnswering(key))
-  // What is answered in another window goes on here: both write the whole of it.
-  useEffect(
-    () => (key ? onStoredElsewhere(key, (kept) => kept && setAnswering(readAnswering(key))) : undefined),
-    [key],
-  )
+  // What is answered in another window goes on here: both write the whole of it. A new step would take the focus.
+  useEffect(() => {
+    if (!key) return undefined
+    const follow = () => setAnswering(({ step }) => ({ ...readAnswering(key), step }))
+    return onStoredElsewhere(key, (kept) => kept && follow())
+  }, [key])
   const change = (change: Partial<Answering>) => {
     const next = { ...answering, ...change }
     setAnswering(next)
