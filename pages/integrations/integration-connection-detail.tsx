@@ -2,7 +2,6 @@
 import { type ReactNode, useState } from 'react'
 import { useWorkspaceQuery } from '@/core/data/workspace-query'
 import { type IntegrationRecord, integrationsApi } from '@/core/endpoints/integrations'
-import { messageOf } from '@/core/message-of'
 import { outdate, tellOtherWindows } from '@/core/query/other-windows'
 import { queryClient } from '@/core/query/query-cache'
 import { queryKeys } from '@/core/query/query-keys'
@@ -15,6 +14,7 @@ import { Field } from '@/ui/field'
 import { Input } from '@/ui/input'
 import { FailureNote } from '@/ui/states'
 import { Tab, TabList, TabPanel, Tabs } from '@/ui/tabs'
+import { useWork } from '@/ui/use-work'
 import { AppDetailHeader, DangerZone, DangerZoneAction } from './app-detail'
 import { AccessRequestRow } from './connected-apps-list'
 import { actionToggleEntry, formatToolName, type ToolAccess } from './connection-helpers'
@@ -23,8 +23,6 @@ import { ShareRecipientsPicker } from './share-recipients-picker'
 import { LoadedTools } from './tool-permission-list'
 import { invalidateIntegrationConnections } from './use-integration-connections'
 import type { IntegrationsPage } from './use-integrations-page'
-
-type Work = 'tools' | 'disconnect'
 
 /** With the changed tools blocked or allowed, and nothing else touched. */
 const withBlocked = (
@@ -43,19 +41,10 @@ function useConnection(page: IntegrationsPage, record: IntegrationRecord) {
     queryFn: () => integrationsApi.get(id),
     staleTime: 0,
   })
-  const [error, setError] = useState<string | null>(null)
-  const [work, setWork] = useState<Work>()
-
-  const run = async (step: () => Promise<void>, otherwise: string, kind?: Work) => {
-    setWork(kind)
-    setError(null)
+  const work = useWork<'tools' | 'share' | 'disconnect'>()
+  const run: typeof work.run = (...step) => {
     page.connect.setError(null)
-    try {
-      await step()
-    } catch (failure) {
-      setError(messageOf(failure, otherwise))
-    }
-    setWork(undefined)
+    return work.run(...step)
   }
 
   const setToolsBlocked = (ids: readonly string[], isBlocked: boolean) => {
@@ -80,7 +69,7 @@ function useConnection(page: IntegrationsPage, record: IntegrationRecord) {
       }))
       tellOtherWindows(detail.queryKey, queryKeys.integrations.mine(detail.companyId))
     }
-    void run(step, 'Failed to update tools.', 'tools')
+    void run('tools', step, 'Failed to update tools.')
   }
 
   const renameConnection = async (label: string) => {
@@ -97,7 +86,7 @@ function useConnection(page: IntegrationsPage, record: IntegrationRecord) {
       await integrationsApi.createShare(id, { subject_type, subject_id })
       await outdate(detail.queryKey)
     }
-    void run(step, 'Failed to share.')
+    void run('share', step, 'Failed to share.')
   }
 
   const revokeConnectionShare = (shareId: string) => {
@@ -105,7 +94,7 @@ function useConnection(page: IntegrationsPage, record: IntegrationRecord) {
       await integrationsApi.revokeShare(id, shareId)
       await outdate(detail.queryKey)
     }
-    void run(step, 'Failed to revoke share.')
+    void run('share', step, 'Failed to revoke share.')
   }
 
   const disconnectConnection = () => {
@@ -119,13 +108,13 @@ function useConnection(page: IntegrationsPage, record: IntegrationRecord) {
       invalidateIntegrationConnections()
       await page.refresh()
     }
-    void run(step, 'Failed to disconnect.', 'disconnect')
+    void run('disconnect', step, 'Failed to disconnect.')
   }
 
   return {
     detail,
-    error,
-    work,
+    error: work.failure,
+    work: work.running,
     setToolsBlocked,
     renameConnection,
     shareConnection,

@@ -1,5 +1,5 @@
 import { Clock, Headphones, Mail, MessageSquare, X } from 'lucide-react'
-import { type ReactNode, useState } from 'react'
+import { type ReactNode } from 'react'
 import { useNavigate } from 'react-router'
 import { useProfilePopover } from '@/chat/place/profile-popover'
 import { useAuth } from '@/core/accounts/auth-provider'
@@ -7,10 +7,8 @@ import { userKeyOf } from '@/core/accounts/user-key'
 import { useNow } from '@/core/clock'
 import { useDMs, useOrgUsers } from '@/core/data/shared-lists'
 import { dmsApi } from '@/core/endpoints/dms'
-import { messageOf } from '@/core/message-of'
 import { useOnlineUserIds } from '@/core/realtime/presence'
 import type { OrgUser } from '@/core/records'
-import { useStillHere } from '@/core/use-still-here'
 import { useWindowEvent } from '@/core/use-window-event'
 import { openJamPopup } from '@/jam/call-windows'
 import { MemberAvatar } from '@/ui/avatar'
@@ -23,6 +21,7 @@ import { findOrgUser, orgUserDisplayName } from '@/ui/members'
 import { Spinner } from '@/ui/spinner'
 import { FailureNote } from '@/ui/states'
 import { headerTitleClass } from '@/ui/text-styles'
+import { useWork } from '@/ui/use-work'
 import { SidePanelPortal } from '@/workspace/layout-slots'
 import { usePanelPlace } from '@/workspace/panel-place'
 import { formatLocalTime, memberSummary, recentDmsWith } from './member-profile'
@@ -142,58 +141,37 @@ const nothingClass = 'px-2 py-0 text-base text-muted-foreground'
 function Actions({ userId }: { userId: string }) {
   const navigate = useNavigate()
   const { close } = useProfilePopover()
-  const stillHere = useStillHere()
-  const [running, setRunning] = useState<'message' | 'jam' | null>(null)
-  const [error, setError] = useState<string | null>(null)
-
-  async function run(
-    action: 'message' | 'jam',
-    failure: string,
-    withDm: (dmId: string, isStillHere: () => boolean) => void,
-  ): Promise<void> {
-    const isStillHere = stillHere()
-    setRunning(action)
-    setError(null)
-    try {
-      const { id } = await dmsApi.createOrOpen([userId])
-      withDm(id, isStillHere)
-    } catch (error) {
-      setError(messageOf(error, failure))
-    } finally {
-      setRunning(null)
-    }
+  const { running, failure, run } = useWork<'message' | 'jam'>()
+  const message = async (isStillHere: () => boolean) => {
+    const { id } = await dmsApi.createOrOpen([userId])
+    if (!isStillHere()) return
+    close()
+    void navigate(`/dms/${id}`)
   }
-  const openDm = (dmId: string) => void navigate(`/dms/${dmId}`)
-  const message = () =>
-    run('message', 'Could not open conversation', (dmId, isStillHere) => {
-      if (!isStillHere()) return
-      close()
-      openDm(dmId)
-    })
-  const jam = () =>
-    run('jam', 'Could not start jam', (dmId, isStillHere) => {
-      if (!openJamPopup('dm', dmId)) setError('Allow pop-ups to start a jam.')
-      else if (isStillHere()) openDm(dmId)
-    })
+  const jam = async (isStillHere: () => boolean) => {
+    const { id } = await dmsApi.createOrOpen([userId])
+    if (!openJamPopup('dm', id)) throw new Error('Allow pop-ups to start a jam.')
+    if (isStillHere()) void navigate(`/dms/${id}`)
+  }
   return (
     <>
       <div className="mt-4 grid w-full grid-cols-2 gap-2">
         <Button
           icon={running === 'message' ? <Spinner /> : <MessageSquare />}
-          disabled={running !== null}
-          onClick={() => void message()}
+          disabled={running !== undefined}
+          onClick={() => void run('message', message, 'Could not open conversation')}
         >
           Message
         </Button>
         <Button
           icon={running === 'jam' ? <Spinner /> : <Headphones />}
-          disabled={running !== null}
-          onClick={() => void jam()}
+          disabled={running !== undefined}
+          onClick={() => void run('jam', jam, 'Could not start jam')}
         >
           Jam
         </Button>
       </div>
-      {error && <FailureNote className="mt-2">{error}</FailureNote>}
+      {failure && <FailureNote className="mt-2">{failure}</FailureNote>}
     </>
   )
 }

@@ -2,11 +2,9 @@ import { Check, Forward, Link as LinkIcon } from 'lucide-react'
 import { type KeyboardEvent, useEffect, useId, useMemo, useRef, useState } from 'react'
 import { useNavigate } from 'react-router'
 import { useDMs, useOrgUsers, useTopics } from '@/core/data/shared-lists'
-import { messageOf } from '@/core/message-of'
 import { type MessageLinkTarget, messageLinkPath } from '@/core/paths'
 import { joinReads } from '@/core/query/read-state'
 import type { OrgUser } from '@/core/records'
-import { useStillHere } from '@/core/use-still-here'
 import { MemberAvatar } from '@/ui/avatar'
 import { Button } from '@/ui/button'
 import { ChosenChip } from '@/ui/chosen-chip'
@@ -17,9 +15,9 @@ import { LoadedList } from '@/ui/loaded-list'
 import { findOrgUser } from '@/ui/members'
 import { previewText } from '@/ui/preview-text'
 import { FailureNote } from '@/ui/states'
-import { tellFailure } from '@/ui/tell-failure'
 import { useCopied } from '@/ui/use-copied'
 import { useGrowingList } from '@/ui/use-growing-list'
+import { useWork } from '@/ui/use-work'
 import { forwardMessage } from './forward-message'
 import { ForwardTargetAvatar, ForwardTargetOption } from './forward-target-option'
 import {
@@ -276,26 +274,14 @@ function OpenDialog({ onClose, message, source, orgUsers = NOBODY, currentUserId
   const [chosen, setChosen] = useState<readonly ForwardTarget[]>([])
   const [isChoosing, setIsChoosing] = useState(false)
   const [note, setNote] = useState('')
-  const [isRunning, setIsRunning] = useState(false)
-  const [error, setError] = useState<string | null>(null)
+  const { running, failure, run } = useWork()
   const [isCopied, copy] = useCopied()
-  const stillHere = useStillHere()
 
-  const submit = async () => {
-    if (chosen.length === 0 || isRunning) return
-    const isStillHere = stillHere()
-    setIsRunning(true)
-    setError(null)
-    try {
-      const path = await forwardMessage(message.id, chosen, note)
-      if (!isStillHere()) return
-      onClose()
-      void navigate(path)
-    } catch (failure) {
-      if (isStillHere()) setError(messageOf(failure, 'Failed to forward message'))
-      else tellFailure("Couldn't forward the message", failure)
-    }
-    setIsRunning(false)
+  const submit = async (isStillHere: () => boolean) => {
+    const path = await forwardMessage(message.id, chosen, note)
+    if (!isStillHere()) return
+    onClose()
+    void navigate(path)
   }
   return (
     <Dialog
@@ -327,9 +313,9 @@ function OpenDialog({ onClose, message, source, orgUsers = NOBODY, currentUserId
           <Button
             variant="primary"
             icon={<Forward />}
-            busy={isRunning}
+            busy={running !== undefined}
             disabled={chosen.length === 0}
-            onClick={() => void submit()}
+            onClick={() => void run('forward', submit, 'Failed to forward message')}
           >
             Forward
           </Button>
@@ -337,7 +323,7 @@ function OpenDialog({ onClose, message, source, orgUsers = NOBODY, currentUserId
       }
     >
       <div className="flex flex-col gap-3 px-5 pt-1 pb-5">
-        {error && <FailureNote>{error}</FailureNote>}
+        {failure && <FailureNote>{failure}</FailureNote>}
         <DestinationField
           chosen={chosen}
           onChange={setChosen}

@@ -9,7 +9,6 @@ import { projectsApi } from '@/core/endpoints/projects'
 import { lookUp } from '@/core/look-up'
 import { messageOf } from '@/core/message-of'
 import { queryKeys } from '@/core/query/query-keys'
-import { useStillHere } from '@/core/use-still-here'
 import { Button } from '@/ui/button'
 import { cn } from '@/ui/cn'
 import { ConfirmDialog } from '@/ui/confirm-dialog'
@@ -17,8 +16,8 @@ import { LoadedList } from '@/ui/loaded-list'
 import { IconButton } from '@/ui/icon-button'
 import { Spinner } from '@/ui/spinner'
 import { FailureNote } from '@/ui/states'
-import { tellFailure } from '@/ui/tell-failure'
 import { Tab, TabList, TabPanel, Tabs } from '@/ui/tabs'
+import { useWork } from '@/ui/use-work'
 import { outdateGitSessions } from '@/workspace/lists/cached-lists'
 import { GitChangeBadge } from '../git-change-badge'
 import { PreviewStatus } from '../previews/preview-states'
@@ -61,25 +60,11 @@ export function PullRequestPanel({ projectId, sessionId, onClose }: PullRequestP
     if (knownTitle) updatePrArtifactTitle(projectId, sessionId, knownTitle)
   }, [projectId, sessionId, knownTitle])
 
-  const stillHere = useStillHere()
-  const [action, setAction] = useState<'sync' | 'discard'>()
-  const [actionError, setActionError] = useState<string>()
   const [isAsking, setIsAsking] = useState(false)
-  const run = async (name: 'sync' | 'discard', act: () => Promise<unknown>, otherwise: string) => {
-    const isStillHere = stillHere()
-    setAction(name)
-    setActionError(undefined)
-    try {
-      await act()
-      outdateGitSessions(projectId)
-      onClose()
-    } catch (failure) {
-      setActionError(messageOf(failure, otherwise))
-      // It takes a while: whoever has gone on learns of it where they are.
-      if (!isStillHere()) tellFailure(otherwise, failure)
-    } finally {
-      setAction(undefined)
-    }
+  const { running, failure, setFailure, run } = useWork<'sync' | 'discard'>()
+  const leave = () => {
+    outdateGitSessions(projectId)
+    onClose()
   }
   const sync = () =>
     run(
@@ -89,12 +74,17 @@ export function PullRequestPanel({ projectId, sessionId, onClose }: PullRequestP
         const { status, conflicts, error: reason } = await merge
         const hasConflicts = Array.isArray(conflicts) && conflicts.length > 0
         if (status === 'conflict' || hasConflicts) throw new Error(typeof reason === 'string' ? reason : '')
+        leave()
       },
       'Sync after merge failed',
     )
   const discard = () =>
-    run('discard', () => projectsApi.discardSession(projectId, sessionId), 'Failed to discard session')
-  const shownError = actionError ?? (data && error && messageOf(error, 'Failed to load pull request'))
+    run(
+      'discard',
+      () => projectsApi.discardSession(projectId, sessionId).then(leave),
+      'Failed to discard session',
+    )
+  const shownError = failure ?? (data && error && messageOf(error, 'Failed to load pull request'))
 
   return (
     <section aria-label="Pull request viewer" className="flex min-h-0 flex-1 flex-col">
@@ -117,7 +107,7 @@ export function PullRequestPanel({ projectId, sessionId, onClose }: PullRequestP
           label="Refresh"
           disabled={isFetching}
           onClick={() => {
-            setActionError(undefined)
+            setFailure(undefined)
             void refetch()
           }}
         >
@@ -145,13 +135,13 @@ export function PullRequestPanel({ projectId, sessionId, onClose }: PullRequestP
       </LoadedList>
       <footer className="flex flex-wrap justify-end gap-2 border-t px-4 py-2">
         {isMerged && (
-          <Button busy={action === 'sync'} disabled={action === 'discard'} onClick={() => void sync()}>
+          <Button busy={running === 'sync'} disabled={running === 'discard'} onClick={() => void sync()}>
             Sync after merge
           </Button>
         )}
         <Button
-          busy={action === 'discard'}
-          disabled={action === 'sync'}
+          busy={running === 'discard'}
+          disabled={running === 'sync'}
           onClick={() => setIsAsking(true)}
           className="text-danger"
         >

@@ -1,16 +1,14 @@
 import { CircleCheck } from 'lucide-react'
 import { useId, useState, useSyncExternalStore } from 'react'
 import { supportApi } from '@/core/endpoints/support'
-import { messageOf } from '@/core/message-of'
 import { KeptTexts } from '@/core/stores/kept-texts'
-import { useStillHere } from '@/core/use-still-here'
 import { Button } from '@/ui/button'
 import { Field, FormIsSent } from '@/ui/field'
 import { Input, TextArea } from '@/ui/input'
 import { Select, SelectItems } from '@/ui/select'
 import { SettingsCard, SettingsSectionStack } from '@/ui/settings-rows'
 import { EmptyState, FailureNote } from '@/ui/states'
-import { tellFailure } from '@/ui/tell-failure'
+import { useWork } from '@/ui/use-work'
 import { AppUpdateRow } from './app-update-row'
 
 const SUPPORT_CATEGORIES = [
@@ -19,8 +17,6 @@ const SUPPORT_CATEGORIES = [
   { value: 'feature', label: 'Feature request' },
   { value: 'other', label: 'Other' },
 ]
-
-const FAILURE = 'Failed to send message'
 
 /** Until they are sent: whoever describes a fault goes to look at it again. */
 const unsent = new KeptTexts('support')
@@ -40,34 +36,24 @@ function SupportContactForm() {
   const [category, setCategory] = useState('question')
   const subject = useUnsent('subject')
   const message = useUnsent('message')
-  const [status, setStatus] = useState<'writing' | 'sending' | 'sent'>('writing')
-  const [error, setError] = useState<string>()
-  const stillHere = useStillHere()
-
+  const [isSent, setIsSent] = useState(false)
+  const { running, failure, run } = useWork()
+  const isSending = running !== undefined
   const send = async () => {
-    const isStillHere = stillHere()
-    setError(undefined)
-    setStatus('sending')
-    try {
-      await supportApi.sendContact({ category, subject: subject.trim(), message: message.trim() })
-      unsent.delete('subject')
-      unsent.delete('message')
-      setStatus('sent')
-    } catch (failure) {
-      setError(messageOf(failure, FAILURE))
-      if (!isStillHere()) tellFailure(FAILURE, failure)
-      setStatus('writing')
-    }
+    await supportApi.sendContact({ category, subject: subject.trim(), message: message.trim() })
+    unsent.delete('subject')
+    unsent.delete('message')
+    setIsSent(true)
   }
 
-  if (status === 'sent')
+  if (isSent)
     return (
       <SettingsCard className="flex">
         <EmptyState
           icon={<CircleCheck className="text-success" />}
           title="Message sent"
           description="We'll reply to your email shortly."
-          action={<Button onClick={() => setStatus('writing')}>Send another message</Button>}
+          action={<Button onClick={() => setIsSent(false)}>Send another message</Button>}
         />
       </SettingsCard>
     )
@@ -77,12 +63,12 @@ function SupportContactForm() {
       className="flex flex-col gap-4"
       onSubmit={(event) => {
         event.preventDefault()
-        if (status === 'writing') void send()
+        if (!isSending) void run('send', send, 'Failed to send message')
       }}
     >
-      <FormIsSent value={status === 'sending'}>
+      <FormIsSent value={isSending}>
         <SettingsCard className="flex flex-col gap-4 p-4">
-          {error && <FailureNote>{error}</FailureNote>}
+          {failure && <FailureNote>{failure}</FailureNote>}
           <div className="grid gap-4 sm:grid-cols-[200px_1fr]">
             <Field label="Category">
               <Select value={category} onValueChange={setCategory}>
@@ -111,8 +97,8 @@ function SupportContactForm() {
           </Field>
         </SettingsCard>
       </FormIsSent>
-      <Button type="submit" variant="primary" busy={status === 'sending'} className="self-end">
-        {status === 'sending' ? 'Sending…' : 'Send message'}
+      <Button type="submit" variant="primary" busy={isSending} className="self-end">
+        {isSending ? 'Sending…' : 'Send message'}
       </Button>
     </form>
   )

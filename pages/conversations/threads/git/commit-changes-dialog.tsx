@@ -1,6 +1,5 @@
 import { Sparkles, Undo2 } from 'lucide-react'
 import { useState } from 'react'
-import { messageOf } from '@/core/message-of'
 import { useAsyncValue } from '@/core/use-async-value'
 import { GitChangeBadge } from '@/projects/git-change-badge'
 import type { GitChange } from '@/projects/git-changes'
@@ -12,6 +11,7 @@ import { TextArea } from '@/ui/input'
 import { Spinner } from '@/ui/spinner'
 import { DEFAULT_COMMIT_MESSAGE } from '@/projects/pull-requests/pull-requests'
 import { FailureNote, LoadingNote } from '@/ui/states'
+import { useWork } from '@/ui/use-work'
 import { canRevert, draftCommitMessage, loadChangedFiles, revertFile } from './changed-files'
 import { GitDialogNotice } from './git-dialog-notice'
 import type { GitSessionTarget } from './git-session-target'
@@ -59,49 +59,30 @@ export function CommitChangesDialog({
   const texts = TEXTS[mode]
   const [message, setMessage] = useState(DEFAULT_COMMIT_MESSAGE)
   const [isByAI, setIsByAI] = useState(false)
-  const [isGenerating, setIsGenerating] = useState(false)
-  const [notice, setNotice] = useState<string | null>(null)
+  const { running, failure: notice, setFailure: setNotice, run } = useWork()
   const [opened] = useState(target)
   const listed = useAsyncValue(opened, loadChangedFiles, 'Failed to load changed files')
   /** After something was reverted. */
   const [left, setLeft] = useState<readonly GitChange[]>()
   const files = left ?? listed.value
-  const [revertedPath, setRevertedPath] = useState<string | null>(null)
-  const isDrafting = isGenerating || revertedPath !== null
-  const isBusy = isSubmitting || isDrafting
+  const isBusy = isSubmitting || running !== undefined
   const count = files?.length ?? dirtyCount
 
   const generate = async () => {
-    setIsGenerating(true)
-    setNotice(null)
-    try {
-      const draft = await draftCommitMessage(target, { branchName, dirtyCount })
-      setMessage(draft.message)
-      setIsByAI(draft.isByAI)
-      setNotice(draft.notice)
-    } catch (error) {
-      setNotice(messageOf(error, 'Failed to generate message'))
-    } finally {
-      setIsGenerating(false)
-    }
+    const draft = await draftCommitMessage(target, { branchName, dirtyCount })
+    setMessage(draft.message)
+    setIsByAI(draft.isByAI)
+    setNotice(draft.notice ?? undefined)
   }
   const revert = async (path: string) => {
-    setRevertedPath(path)
-    setNotice(null)
-    try {
-      await revertFile(target, path)
-      const left = await loadChangedFiles(target)
-      setLeft(left)
-      onDirtyFilesChanged(left.length)
-    } catch (error) {
-      setNotice(messageOf(error, `Failed to revert ${path}`))
-    } finally {
-      setRevertedPath(null)
-    }
+    await revertFile(target, path)
+    const left = await loadChangedFiles(target)
+    setLeft(left)
+    onDirtyFilesChanged(left.length)
   }
   const confirm = () => {
     const text = message.trim()
-    setNotice(text ? null : 'Enter a commit message')
+    setNotice(text ? undefined : 'Enter a commit message')
     if (text) onConfirm(text)
   }
   return (
@@ -110,7 +91,7 @@ export function CommitChangesDialog({
       description={texts.description}
       submitLabel={texts.confirm}
       isBusy={isSubmitting}
-      canSubmit={!isDrafting && message.trim() !== ''}
+      canSubmit={!running && message.trim() !== ''}
       error={failure ?? undefined}
       onSubmit={confirm}
       onClose={onClose}
@@ -142,9 +123,9 @@ export function CommitChangesDialog({
                   size="sm"
                   label={`Revert ${path}`}
                   disabled={isBusy}
-                  onClick={() => void revert(path)}
+                  onClick={() => void run(`revert ${path}`, () => revert(path), `Failed to revert ${path}`)}
                 >
-                  {revertedPath === path ? <Spinner /> : <Undo2 />}
+                  {running === `revert ${path}` ? <Spinner /> : <Undo2 />}
                 </IconButton>
               )}
             </div>
@@ -159,9 +140,9 @@ export function CommitChangesDialog({
             variant="ghost"
             title="Generate commit message from changes"
             icon={<Sparkles />}
-            busy={isGenerating}
-            disabled={isBusy && !isGenerating}
-            onClick={() => void generate()}
+            busy={running === 'generate'}
+            disabled={isBusy && running !== 'generate'}
+            onClick={() => void run('generate', generate, 'Failed to generate message')}
           >
             Generate
           </Button>

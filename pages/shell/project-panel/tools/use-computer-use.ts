@@ -3,6 +3,7 @@ import { useCallback, useEffect, useRef, useState } from 'react'
 import { COMPUTER_USE_TOOL_ID } from '@/core/endpoints/project-tools'
 import { desktopBridge, type PageBridge } from '@/core/desktop/bridge'
 import { messageOf } from '@/core/message-of'
+import { useWork } from '@/ui/use-work'
 import type { ProjectTools } from './use-project-tools'
 
 type ComputerUse = NonNullable<PageBridge['computerUse']>
@@ -10,8 +11,7 @@ type ComputerUse = NonNullable<PageBridge['computerUse']>
 /** The driver through which agents operate this computer. Outside the desktop application there is none. */
 export function useComputerUse({ setEnabled, setError }: Pick<ProjectTools, 'setEnabled' | 'setError'>) {
   const [status, setStatus] = useState<ComputerUseStatus | null>(null)
-  const [running, setRunning] = useState<'install' | 'permissions' | null>(null)
-  const [actionError, setActionError] = useState<string | null>(null)
+  const { running, failure, run: begin } = useWork<'install' | 'permissions'>()
   const isShown = useRef(false)
 
   const keep = useCallback((status: ComputerUseStatus | undefined) => {
@@ -35,30 +35,25 @@ export function useComputerUse({ setEnabled, setError }: Pick<ProjectTools, 'set
   }, [keep])
 
   /** One action at a time; its failure stands under the row. */
-  async function run(
-    action: 'install' | 'permissions',
-    failure: string,
+  const run = async (
+    name: 'install' | 'permissions',
+    otherwise: string,
     work: (computerUse: ComputerUse) => Promise<{ status?: ComputerUseStatus; error?: string } | undefined>,
-  ): Promise<void> {
+  ): Promise<void> => {
     const computerUse = desktopBridge()?.computerUse
     if (!computerUse || running) return
-    setRunning(action)
-    setActionError(null)
-    try {
+    const step = async () => {
       const answer = await work(computerUse)
-      if (answer?.error) setActionError(answer.error)
-      else keep(answer?.status)
-    } catch (error) {
-      setActionError(messageOf(error, failure))
-    } finally {
-      setRunning(null)
+      if (answer?.error) throw new Error(answer.error)
+      keep(answer?.status)
     }
+    await begin(name, step, otherwise)
   }
 
   return {
     status,
     running,
-    error: actionError ?? (status?.state === 'failed' ? (status.error ?? null) : null),
+    error: failure ?? (status?.state === 'failed' ? (status.error ?? null) : null),
     install: () => {
       setError(null)
       return run('install', 'Install failed', async ({ install }) => {
