@@ -1,5 +1,6 @@
 /** Raises what is new in the inbox where the user sees it: in the page, on the desktop, or on both. */
 import { useCallback, useEffect, useRef, useState, useSyncExternalStore } from 'react'
+import { followAttention, hasAttention } from '@/core/attention'
 import { useAuth } from '@/core/accounts/auth-provider'
 import { authState } from '@/core/accounts/auth-state'
 import { useOrgUsers } from '@/core/data/shared-lists'
@@ -29,17 +30,6 @@ import { isWatchedElsewhere, useWatchedHere } from './watched-elsewhere'
 
 export interface IncomingNotification extends NativeNotificationContent {
   notificationId: string
-}
-
-/** Whether the user looks at this page. */
-const isPageActive = () => isPageVisible() && document.hasFocus()
-
-function followPage(onChange: () => void): () => void {
-  const listening = new AbortController()
-  document.addEventListener('visibilitychange', onChange, listening)
-  window.addEventListener('focus', onChange, listening)
-  window.addEventListener('blur', onChange, listening)
-  return () => listening.abort()
 }
 
 /** Marks as read what the user reads in its conversation, and what has been decided there. */
@@ -91,7 +81,7 @@ export function useNewNotificationWatcher() {
     [open],
   )
   useNotificationClick(openNotification)
-  const isActive = useSyncExternalStore(followPage, isPageActive)
+  const isActive = useSyncExternalStore(followAttention, hasAttention)
   useAutoRead(isActive)
   const { subscriberId, status, notifications } = useInboxStore()
   useWatchedHere(subscriberId, isActive)
@@ -99,12 +89,12 @@ export function useNewNotificationWatcher() {
   const latest = useLatest((notification: InboxNotification) => {
     // The user has read it elsewhere, or is reading it.
     if (notification.isRead) return
-    if (isPageActive() && concernsSession(notification, useOpenChatSessions.getState().ids)) return
+    if (hasAttention() && concernsSession(notification, useOpenChatSessions.getState().ids)) return
     const content = buildNativeNotificationContent(notification, company?.name, names)
     if (isPageVisible()) setIncoming({ ...content, notificationId: notification.id })
     // The desktop host notifies while no page shows.
     else if (isDesktopApp()) return
-    if (isPageActive()) return
+    if (hasAttention()) return
     void isWatchedElsewhere(subscriberId).then((isSeen) => {
       if (!isSeen) showNativeNotification(content, () => openNotification(notification.id), notification.id)
     })

@@ -5,19 +5,11 @@ import { PageHeader } from '@/ui/page-header'
 import { pageContentClass, pagePaddingClass } from '@/ui/page-layout'
 import { AuditLogList } from './audit/audit-log-list'
 import { useAuditLog } from './audit/use-audit-log'
-import { useAuditPipeline } from './audit/use-audit-pipeline'
-
-const TAG = '[Logging]'
 
 /** The activity log on a page of its own, leafed through. */
 export function Logging() {
-  const log = useAuditLog({ isPaged: true, name: 'logs', tag: TAG })
-  const pipeline = useAuditPipeline(TAG)
+  const log = useAuditLog({ isPaged: true, name: 'logs', tag: '[Logging]' })
   const { pages, total } = log
-  const refresh = () => {
-    pipeline.check()
-    log.refresh()
-  }
   return (
     <div className={pagePaddingClass}>
       <div className={pageContentClass}>
@@ -39,7 +31,7 @@ export function Logging() {
                   Last refreshed {formatDateTime(log.readAt)}
                 </span>
               )}
-              <Button icon={<RefreshCw />} busy={log.isReading} onClick={refresh}>
+              <Button icon={<RefreshCw />} busy={log.isReading} onClick={log.refresh}>
                 Refresh
               </Button>
               <Button icon={<Download />} busy={log.exporting} onClick={() => log.exportCsv()}>
@@ -50,9 +42,8 @@ export function Logging() {
         />
         <AuditLogList
           log={log}
-          pipeline={pipeline}
           emptyText={
-            pipeline.status?.healthy === false
+            log.pipeline.status?.healthy === false
               ? 'Resolve the pipeline issue above before activity will appear here.'
               : 'Take an action in this workspace and it will appear here.'
           }

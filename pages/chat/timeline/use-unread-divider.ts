@@ -1,5 +1,6 @@
 import { useEffect, useState, useSyncExternalStore } from 'react'
 import { lastReadAtOf, markThreadRead } from '@/workspace/lists/unread'
+import { followAttention, hasAttention } from '@/core/attention'
 import type { ChatEngine } from '../engine/chat-engine'
 import type { ChatMessage } from '../engine/message/chat-message'
 import { useChatEngineState } from '../engine/use-engine'
@@ -51,13 +52,6 @@ export function followDivider(record: DividerRecord, seen: Seen): DividerRecord 
   return boundary === current.boundary ? current : { ...current, boundary }
 }
 
-const subscribeToFocus = (onChange: () => void) => {
-  const listening = new AbortController()
-  window.addEventListener('focus', onChange, listening)
-  window.addEventListener('blur', onChange, listening)
-  return () => listening.abort()
-}
-
 const LOCAL_ID = /^(?:user-local|assistant-local|assistant|error|tool-group)-/
 
 const NO_MESSAGES: ChatMessage[] = []
@@ -72,7 +66,7 @@ export function useUnreadDivider(
   const messages = useChatEngineState(engine, ({ isHistoryCurrent, historyError, messages }) =>
     isHistoryCurrent && historyError === null ? messages : NO_MESSAGES,
   )
-  const hasFocus = useSyncExternalStore(subscribeToFocus, () => document.hasFocus())
+  const hasFocus = useSyncExternalStore(followAttention, hasAttention)
   const [record, setRecord] = useState(NO_DIVIDER)
   const lastReadAt = threadKey ? lastReadAtOf(threadKey) : null
   const followed = followDivider(record, { threadKey, messages, lastReadAt, hasFocus, currentUserId })

@@ -1,6 +1,7 @@
 import { useAtomValue } from '@effect/atom-react'
 import { Atom } from 'effect/reactivity'
 import { createContext, type ReactNode, useEffect, useMemo } from 'react'
+import { followAttention, hasAttention } from '../attention'
 import { useAuth } from '../accounts/auth-provider'
 import { pageRuntime } from '../page-runtime'
 import { useProvided } from '../provided'
@@ -58,8 +59,7 @@ const setSocketTarget = (target: SocketTarget) => {
 }
 
 /** Tells the server whether somebody is looking at this window. */
-const sendAttention = () =>
-  socketRegistry.sendRaw({ type: 'attention', active: !document.hidden && document.hasFocus() })
+const sendAttention = () => socketRegistry.sendRaw({ type: 'attention', active: hasAttention() })
 
 /** Keeps the active workspace connected, and knows who of it is online. */
 export function WebSocketProvider({ children }: { children?: ReactNode }) {
@@ -80,12 +80,8 @@ export function WebSocketProvider({ children }: { children?: ReactNode }) {
   const status = useAtomValue(socketStatus)
   useEffect(() => {
     if (!status.connected) return undefined
-    const listening = new AbortController()
     sendAttention()
-    document.addEventListener('visibilitychange', sendAttention, listening)
-    window.addEventListener('focus', sendAttention, listening)
-    window.addEventListener('blur', sendAttention, listening)
-    return () => listening.abort()
+    return followAttention(sendAttention)
   }, [status])
 
   return <WebSocketContext value={operations}>{children}</WebSocketContext>

@@ -8,19 +8,17 @@ import { AuditFilterBar, EMPTY_AUDIT_FILTERS } from './audit-filter-bar'
 import { AuditLogHeader, AuditLogRow } from './audit-log-row'
 import { AuditPipelineBanner } from './audit-pipeline-banner'
 import type { AuditLog } from './use-audit-log'
-import type { useAuditPipeline } from './use-audit-pipeline'
 import { useThingNames } from './use-thing-names'
 
 interface AuditLogListProps {
   log: AuditLog
-  pipeline: ReturnType<typeof useAuditPipeline>
   emptyText: string
   /** Stands between the filters and the events. */
   children?: ReactNode
 }
 
 /** The filters, the state of the log and its events, as both views show them. */
-export function AuditLogList({ log, pipeline, emptyText, children }: AuditLogListProps) {
+export function AuditLogList({ log, emptyText, children }: AuditLogListProps) {
   const names = useThingNames()
   const { query, rows, depth, total } = log
   const isSearch = !deepEqual(log.filters, EMPTY_AUDIT_FILTERS)
@@ -32,19 +30,16 @@ export function AuditLogList({ log, pipeline, emptyText, children }: AuditLogLis
       <AuditFilterBar
         value={log.filters}
         onChange={log.setFilters}
-        onApply={log.refresh}
+        onApply={log.search}
         onClear={() => log.setFilters(undefined)}
       />
       {children}
       {/* A log that can't be read isn't empty. */}
       <AuditPipelineBanner
-        status={pipeline.status}
-        loading={pipeline.isChecking}
+        status={log.pipeline.status}
+        loading={log.pipeline.isChecking}
         hasResults={isSearch || query.status !== 'success' || rows.length > 0}
-        onRepairComplete={() => {
-          pipeline.check()
-          log.refresh()
-        }}
+        onRepairComplete={log.refresh}
       />
       {log.error && <FailureNote>{log.error}</FailureNote>}
       <LoadedList

@@ -5,30 +5,22 @@ import { cn } from '@/ui/cn'
 import { AuditLogList } from './audit-log-list'
 import { SettingsHeaderActions } from '../header-actions'
 import { useAuditLog } from './use-audit-log'
-import { useAuditPipeline } from './use-audit-pipeline'
-
-const TAG = '[AuditLogsTab]'
 
 /** The activity log as one list that grows. */
 export function AuditLogsTab() {
-  const log = useAuditLog({ name: 'audit logs', tag: TAG })
-  const pipeline = useAuditPipeline(TAG)
-  const { status, isChecking } = pipeline
-  const refresh = () => {
-    pipeline.check()
-    log.refresh()
-  }
+  const log = useAuditLog({ name: 'audit logs', tag: '[AuditLogsTab]' })
+  const { status, isChecking } = log.pipeline
   return (
     <div className="flex flex-col gap-3">
       <SettingsHeaderActions>
-        <Button icon={<RefreshCw />} busy={log.isReading} onClick={refresh}>
+        <Button icon={<RefreshCw />} busy={log.isReading} onClick={log.refresh}>
           Refresh
         </Button>
         <Button icon={<Download />} busy={log.exporting} onClick={() => log.exportCsv()}>
           Export
         </Button>
       </SettingsHeaderActions>
-      <AuditLogList log={log} pipeline={pipeline} emptyText="No events to show.">
+      <AuditLogList log={log} emptyText="No events to show.">
         <p className="min-h-5 text-sm text-muted-foreground tabular-nums">
           {log.readAt > 0 &&
             `${log.total.toLocaleString()} ${log.total === 1 ? 'event' : 'events'} · Updated ${formatDateTime(log.readAt)} `}

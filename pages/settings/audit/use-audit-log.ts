@@ -8,6 +8,7 @@ import { fromTimeField } from '@/core/time-text'
 import { useRefusal } from '../use-section-query'
 import { type AuditFilters, EMPTY_AUDIT_FILTERS } from './audit-filter-bar'
 import type { ReadEvent } from './read-events'
+import { useAuditPipeline } from './use-audit-pipeline'
 import { AUDIT_PAGE_SIZE, useReadEvents } from './use-read-events'
 
 /** So many events more a search looks at by itself. */
@@ -61,6 +62,7 @@ export function useAuditLog({ isPaged = false, name, tag }: AuditLogOptions) {
     tag,
     isEnough: ({ events, depth }) => depth >= asked.upTo || eventsOf(events, userQuery).length >= asked.rows,
   })
+  const pipeline = useAuditPipeline(tag)
   const { events, total, depth } = read
   const found = useMemo(() => eventsOf(events, userQuery), [events, userQuery])
   const ask = (rows: number) => {
@@ -89,6 +91,13 @@ export function useAuditLog({ isPaged = false, name, tag }: AuditLogOptions) {
   })
   return {
     ...reading,
+    pipeline,
+    refresh: () => {
+      pipeline.check()
+      reading.refresh()
+    },
+    /** The events alone. */
+    search: reading.refresh,
     name,
     filters,
     setFilters,

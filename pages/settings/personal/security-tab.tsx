@@ -4,7 +4,6 @@ import { useState } from 'react'
 import { registerPasskey } from '@/auth/passkeys'
 import { isWebAuthnSupported } from '@/core/accounts/web-authn'
 import { securityApi } from '@/core/endpoints/account'
-import { messageOf } from '@/core/message-of'
 import { outdate } from '@/core/query/other-windows'
 import { queryKeys } from '@/core/query/query-keys'
 import { Button } from '@/ui/button'
@@ -23,6 +22,7 @@ import { ChangePasswordDialog, ConfirmPasswordDialog } from './password-dialogs'
 import { FormDialog } from '@/ui/form-dialog'
 import { Skeleton } from '@/ui/skeleton'
 import { FailureNote } from '@/ui/states'
+import { useWork } from '@/ui/use-work'
 import { useSectionQuery } from '../use-section-query'
 
 export function SecurityTab() {
@@ -31,30 +31,19 @@ export function SecurityTab() {
     queryFn: securityApi.getOverview,
   })
   const passkeys = overview.data?.passkeys ?? []
-  const [failure, setFailure] = useState<string>()
-  const [isAdding, setIsAdding] = useState(false)
+  const { running, failure, setFailure, run } = useWork<'add' | 'remove'>()
   const [removedId, setRemovedId] = useState<string>()
   const [dialog, setDialog] = useState<'name passkey' | 'change password'>()
   const [hasNewPassword, setHasNewPassword] = useState(false)
-  const isBusy = overview.isLoading || isAdding
+  const isBusy = overview.isLoading || running === 'add'
 
-  const change = async (work: () => Promise<unknown>, otherwise: string) => {
-    setFailure(undefined)
-    try {
-      await work()
-    } catch (error) {
-      setFailure(messageOf(error, otherwise))
-    }
-  }
-  const add = async (name: string) => {
+  const add = (name: string) => {
     if (!isWebAuthnSupported()) {
       setFailure('Passkeys not supported in this browser')
       return
     }
     setDialog(undefined)
-    setIsAdding(true)
-    await change(() => registerPasskey(name.trim() || 'Passkey'), 'Failed to register passkey')
-    setIsAdding(false)
+    void run('add', () => registerPasskey(name.trim() || 'Passkey'), 'Failed to register passkey')
   }
 
   return (
@@ -120,11 +109,7 @@ export function SecurityTab() {
       </SettingsSection>
 
       {dialog === 'name passkey' && (
-        <NamePasskeyDialog
-          isBusy={isBusy}
-          onSubmit={(name) => void add(name)}
-          onClose={() => setDialog(undefined)}
-        />
+        <NamePasskeyDialog isBusy={isBusy} onSubmit={add} onClose={() => setDialog(undefined)} />
       )}
       {dialog === 'change password' && (
         <ChangePasswordDialog
@@ -135,10 +120,14 @@ export function SecurityTab() {
       {removedId && (
         <ConfirmPasswordDialog
           onConfirmed={(stepUpToken) =>
-            void change(async () => {
-              await securityApi.removePasskey(removedId, stepUpToken)
-              await outdate(queryKeys.account.security())
-            }, 'Failed to remove passkey')
+            void run(
+              'remove',
+              async () => {
+                await securityApi.removePasskey(removedId, stepUpToken)
+                await outdate(queryKeys.account.security())
+              },
+              'Failed to remove passkey',
+            )
           }
           onClose={() => setRemovedId(undefined)}
         />
