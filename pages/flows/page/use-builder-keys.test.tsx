@@ -21,6 +21,7 @@ function Cards() {
 
 afterEach(() => {
   cleanup()
+  document.getSelection()?.removeAllRanges()
   store().reset()
 })
 
@@ -40,13 +41,14 @@ it('Delete takes the step that the keyboard is on, else the selected one, and go
   expect(store().graph.nodes).toHaveLength(2)
 })
 
-it('leaves the step alone while the keyboard is on a choice or a button beside texts', () => {
+it('leaves the step alone while the keyboard is on a choice or a button, or was taken from a text by a click', () => {
   function Settings() {
     useBuilderKeys()
     return (
       <>
         <fieldset>
           <button type="button">Insert variable</button>
+          <p>What the step does</p>
         </fieldset>
         <div data-chat-composer-root>
           <button type="button">Attach</button>
@@ -62,5 +64,7 @@ it('leaves the step alone while the keyboard is on a choice or a button beside t
   showPage(() => null, { screen: <Settings /> })
   for (const control of [screen.getByRole('combobox'), ...screen.getAllByRole('button')])
     fireEvent.keyDown(control, { key: 'Backspace' })
+  document.getSelection()!.collapse(screen.getByText('What the step does').firstChild)
+  fireEvent.keyDown(document.body, { key: 'Backspace' })
   expect(store().graph.nodes).toHaveLength(2)
 })

@@ -9,8 +9,10 @@ const FIELDS = [
   'input, textarea, [contenteditable]:not([contenteditable="false"])',
   '[role="combobox"], [role="listbox"], [role="dialog"], [role="menu"]',
 ].join()
-/** Whoever has just pressed a button there thinks of the text beside it, and a deleted step never comes back. */
-const BESIDE_FIELDS = 'fieldset, [data-chat-composer-root]'
+
+/** A click on words takes the keyboard from a field, and gives it to nothing else. */
+const isNowhere = (focused: Element): boolean =>
+  focused === document.body && !document.getSelection()?.anchorNode
 
 /** Takes back what an agent changed, and deletes a step. Fields keep their own keys. */
 function press(event: KeyboardEvent): void {
@@ -26,8 +28,9 @@ function press(event: KeyboardEvent): void {
   // The arrow keys go from card to card and select none: the one that they have come to is meant.
   const card = focused.closest<HTMLElement>('[data-step]')
   const step = findNode(graph, card?.dataset.step ?? selectedNodeId ?? '')
-  const isDelete = (key === 'Delete' || key === 'Backspace') && !focused.closest(BESIDE_FIELDS)
-  if (isDelete && step && !isTrigger(step)) {
+  const isDelete = key === 'Delete' || key === 'Backspace'
+  // Whoever has pressed something else thinks of the text there, and a deleted step never comes back.
+  if (isDelete && (card || isNowhere(focused)) && step && !isTrigger(step)) {
     event.preventDefault()
     deleteStep(step.id)
   }
