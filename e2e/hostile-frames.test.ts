@@ -1,4 +1,4 @@
-/** What strangers have written means harm to the page around it: as a canvas, and as the page of an agent. */
+/** What strangers have written means harm to the page around it: as a canvas, as the page of an agent, as a picture. */
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { openAgentThread } from './kit/agent-thread'
@@ -74,3 +74,21 @@ for (const [kind, openIt] of Object.entries(open)) {
     await expect.poll(await openSearch(page)).toMatch(/a{20}/)
   })
 }
+
+test('a drawing in a message that takes hours to draw stops no window, and the next one shows', async () => {
+  const svg = (content: string) =>
+    `data:image/svg+xml;base64,${btoa(`<svg xmlns="http://www.w3.org/2000/svg" width="180" height="90">${content}</svg>`)}`
+  const nested = Array.from({ length: 9 }, (_, level) => {
+    const copies = `<use href="#l${level}" x="1"/>`.repeat(10)
+    return `<g id="l${level + 1}">${copies}</g>`
+  })
+  const endless = svg(`<defs><path id="l0" d="M0 0h9v9z"/>${nested.join('')}</defs><use href="#l9"/>`)
+  const plain = svg('<circle cx="45" cy="45" r="40" fill="orange"/>')
+  const { page } = await openAgentThread(app, `Ready.\n\n![One](${endless})\n\n![Two](${plain})`)
+  const widths = () =>
+    page
+      .locator('main img')
+      .evaluateAll((all) => all.map((image) => (image as HTMLImageElement).naturalWidth))
+  await expect.poll(await openSearch(page)).toMatch(/a{3}/)
+  await expect.poll(widths).toEqual([180])
+})

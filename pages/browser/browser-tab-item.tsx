@@ -2,6 +2,7 @@ import { Globe, Volume2, X } from 'lucide-react'
 import type { BrowserTabState } from '@host/bridge'
 import { writeBrowserTabDrag } from '@/core/markup/browser-tabs'
 import { cn } from '@/ui/cn'
+import { ForeignPicture } from '@/ui/foreign-picture'
 import { shownAddress } from './address-bar'
 
 const titleOf = ({ title }: BrowserTabState): string => title || 'New Tab'
@@ -60,7 +61,7 @@ export function BrowserTabItem({ tab, isActive, onActivate, onClose }: BrowserTa
         )}
       >
         {favicon ? (
-          <img
+          <ForeignPicture
             key={favicon}
             src={favicon}
             alt=""

@@ -1,7 +1,6 @@
 import { FileText, X } from 'lucide-react'
-import { useEffect, useRef } from 'react'
 import { shownFileName } from '@/core/markup/shown-file-name'
-import { createFilePreviewUrls, revokePreviewUrls } from '../media/upload-cache'
+import { ForeignPicture, useObjectUrl } from '@/ui/foreign-picture'
 
 const isImage = ({ type }: File): boolean => type.startsWith('image/')
 
@@ -12,13 +11,8 @@ const extensionBadge = (name: string): string =>
     .slice(0, 4) || 'FILE'
 
 function Picture({ file }: { file: File }) {
-  const image = useRef<HTMLImageElement>(null)
-  useEffect(() => {
-    const urls = createFilePreviewUrls([file])
-    image.current!.src = urls[0]!
-    return () => revokePreviewUrls(urls)
-  }, [file])
-  return <img ref={image} alt="" decoding="async" className="size-full object-cover" />
+  const url = useObjectUrl(file)
+  return url && <ForeignPicture src={url} alt="" decoding="async" className="size-full object-cover" />
 }
 
 function AttachmentPreviewTile({ file, onRemove }: { file: File; onRemove: () => void }) {

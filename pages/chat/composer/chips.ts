@@ -14,6 +14,7 @@ import { shownFileName } from '@/core/markup/shown-file-name'
 import { titleCaseProvider } from '@/core/markup/mention-labels'
 import type { IntegrationConnection, OrgGroup, OrgUser, WorkspaceSkill } from '@/core/records'
 import { formatSkillName } from '@/core/skill-paths'
+import { harmlessPicture } from '@/ui/foreign-picture'
 import {
   aiGradientChipClass,
   aiGradientChipStaticClass,
@@ -67,12 +68,13 @@ function drawing(svg: string): Element {
   return template.content.firstElementChild!
 }
 
-function picture(size: string): HTMLImageElement {
+function picture(size: string, src?: string): HTMLImageElement {
   const image = document.createElement('img')
   image.alt = ''
   image.draggable = false
   image.referrerPolicy = 'no-referrer'
   image.className = `${size} shrink-0 self-center rounded-xs`
+  if (src !== undefined) void harmlessPicture(src).then((shown) => (image.src = shown))
   return image
 }
 
@@ -114,8 +116,8 @@ export const createChromeChip = (): HTMLElement =>
 /** `value` is that of the mention: the tab's id, and its page if it is known. */
 export function createChromeTabChip(value: string): HTMLElement {
   const { tabId, url, favicon } = parseChromeTabRef(value)
-  const icon = favicon && isUsableFaviconUrl(favicon) ? picture('size-3') : drawing(CHROME_LOGO_SVG)
-  if (icon instanceof HTMLImageElement) icon.src = favicon!.trim()
+  const icon =
+    favicon && isUsableFaviconUrl(favicon) ? picture('size-3', favicon.trim()) : drawing(CHROME_LOGO_SVG)
   return createChip({
     type: 'chrome_tab',
     data: { chromeTabId: value },
@@ -171,8 +173,7 @@ export function createFileChip(path: string, isFolder: boolean): HTMLElement {
 
 export function createBrowserTabChip(tab: BrowserTabRef): HTMLElement {
   const favicon = tab.favicon?.trim() ?? ''
-  const icon = isUsableFaviconUrl(favicon) ? picture('size-3.5') : drawing(GLOBE_ICON_SVG)
-  if (icon instanceof HTMLImageElement) icon.src = favicon
+  const icon = isUsableFaviconUrl(favicon) ? picture('size-3.5', favicon) : drawing(GLOBE_ICON_SVG)
   return createChip({
     type: 'browser_tab',
     data: { browserTabEncoded: browserTabMentionToken(tab).slice('<<browser_tab:'.length, -'>>'.length) },

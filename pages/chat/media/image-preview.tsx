@@ -1,6 +1,7 @@
 import { Dialog } from 'radix-ui'
 import { type DragEvent, type ReactNode, useLayoutEffect, useRef, useState } from 'react'
 import { cn } from '@/ui/cn'
+import { ForeignPicture } from '@/ui/foreign-picture'
 
 /** One picture over the whole window. A click beside it or Escape closes it. */
 function ImageLightbox({ src, alt, onClose }: { src: string; alt: string; onClose: () => void }) {
@@ -13,7 +14,11 @@ function ImageLightbox({ src, alt, onClose }: { src: string; alt: string; onClos
           className="floating fixed top-1/2 left-1/2 -translate-1/2 outline-none"
         >
           <Dialog.Title className="sr-only">{alt}</Dialog.Title>
-          <img src={src} alt={alt} className="max-h-[90vh] max-w-[90vw] rounded-lg object-contain" />
+          <ForeignPicture
+            src={src}
+            alt={alt}
+            className="max-h-[90vh] max-w-[90vw] rounded-lg object-contain"
+          />
         </Dialog.Content>
       </Dialog.Portal>
     </Dialog.Root>
@@ -60,7 +65,7 @@ export function ImagePreview({
           !isLoaded && 'box-content h-56 w-74 bg-muted',
         )}
       >
-        <img
+        <ForeignPicture
           ref={image}
           src={src}
           alt={alt}

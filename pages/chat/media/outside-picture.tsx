@@ -2,6 +2,7 @@ import { ImageIcon } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { API_BASE_URL } from '@/core/config'
 import { createAtomStore } from '@/core/stores/atom-store'
+import { ForeignPicture } from '@/ui/foreign-picture'
 
 interface ShownHostsState {
   hosts: readonly string[]
@@ -43,7 +44,7 @@ interface OutsidePictureProps {
 export function OutsidePicture({ src, alt, className, standIn }: OutsidePictureProps) {
   const { host, isShown, show } = useOutsidePicture(src)
   if (isShown) {
-    return <img src={src} alt={alt} referrerPolicy="no-referrer" className={className} />
+    return <ForeignPicture src={src} alt={alt} referrerPolicy="no-referrer" className={className} />
   }
   if (standIn !== undefined) return standIn
   return (

@@ -1,5 +1,6 @@
 /** The files of the latest uploads, so that what was just sent shows without being fetched again. */
 import { ByteBoundedLruCache } from '@/core/stores/byte-bounded-lru'
+import { pictureAddress } from '@/ui/foreign-picture'
 
 const objectUrls = new Map<string, string>()
 
@@ -25,8 +26,8 @@ export const chatUploadCache = new ByteBoundedLruCache<string, Blob>({
 export function cacheUploadedFile(mediaKey: string, file: Blob, preview?: string): string {
   if (!chatUploadCache.has(mediaKey)) chatUploadCache.set(mediaKey, file)
   const held = chatUploadCache.get(mediaKey)
-  if (!held) return URL.createObjectURL(file)
-  const url = objectUrls.get(mediaKey) ?? preview ?? URL.createObjectURL(held)
+  if (!held) return pictureAddress(file)
+  const url = objectUrls.get(mediaKey) ?? preview ?? pictureAddress(held)
   objectUrls.set(mediaKey, url)
   return url
 }
@@ -52,7 +53,7 @@ export const isLocalObjectUrl = (url: string): boolean => /^(?:blob|data):/.test
 
 export const createFilePreviewUrls = (files: readonly Blob[]): string[] =>
   files.map((file) => {
-    const url = URL.createObjectURL(file)
+    const url = pictureAddress(file)
     previewed.set(url, file)
     return url
   })

@@ -2,6 +2,7 @@ import { ChevronRight, MousePointerClick } from 'lucide-react'
 import type { CanvasSelection } from '@/core/markup/canvas-selection'
 import { useCanvas } from '@/core/data/canvases'
 import { Badge } from '@/ui/badge'
+import { ForeignPicture } from '@/ui/foreign-picture'
 import { openCanvasArtifact } from '../place/artifact-panel'
 import { isUuid } from '@/core/uuid'
 import { useStoredImage } from '../media/use-stored-image'
@@ -28,7 +29,9 @@ export function CanvasSelectionCard({ selection, imageKey }: CanvasSelectionCard
       className="flex w-full max-w-96 items-center gap-3 rounded-lg border border-border bg-surface-raised p-2 text-left enabled:hover:border-border-strong"
     >
       <span className="grid h-12 w-16 shrink-0 place-items-center overflow-hidden rounded-md bg-muted text-muted-foreground">
-        {picture && <img src={picture} alt="The selected element" className="size-full object-cover" />}
+        {picture && (
+          <ForeignPicture src={picture} alt="The selected element" className="size-full object-cover" />
+        )}
         {!picture && !isLoading && <MousePointerClick />}
         {isLoading && <span className="size-full animate-pulse bg-selected" />}
       </span>

@@ -13,17 +13,12 @@ import {
   useProjectFileUrl,
 } from '@/files/project-file-access'
 import { baseNameOf } from '@/files/project-paths'
+import { useObjectUrl } from '@/ui/foreign-picture'
 import { DocxPreview } from './docx-preview'
 import { FontPreview } from './font-preview'
 import { convertHeicToJpeg, convertTiffToPng } from './image-converters'
 import { MediaStreamPlayer } from './media-stream-player'
-import {
-  ConvertedImage,
-  ImagePreview,
-  PreviewStatus,
-  PreviewUnavailable,
-  useObjectUrl,
-} from './preview-states'
+import { ConvertedImage, ImagePreview, PreviewStatus, PreviewUnavailable } from './preview-states'
 import { SpreadsheetPreview } from './spreadsheet-preview'
 import { isStreamableKind, PdfFrame, StreamedFilePreview } from './streamed-file-preview'
 import { ZipPreview } from './zip-preview'

@@ -1,7 +1,8 @@
 /** What previews share: their states, and the values that they make of a file. */
 import { FileText } from 'lucide-react'
-import { type ReactNode, useMemo, useState, useSyncExternalStore } from 'react'
+import { type ReactNode, useState } from 'react'
 import { useAsyncValue } from '@/core/use-async-value'
+import { ForeignPicture, useObjectUrl } from '@/ui/foreign-picture'
 import { Spinner } from '@/ui/spinner'
 import { EmptyState, LoadingNote } from '@/ui/states'
 import { baseNameOf } from '@/files/project-paths'
@@ -54,29 +55,12 @@ export const PreviewNote = ({ children }: { children: ReactNode }) => (
   <p className="p-6 text-center text-muted-foreground">{children}</p>
 )
 
-/** An address for the bytes, for as long as they are shown. */
-export function useObjectUrl(blob: Blob | null | undefined): string | undefined {
-  const address = useMemo(() => {
-    let url: string | undefined
-    const make = (changed: () => void) => {
-      url = blob ? URL.createObjectURL(blob) : undefined
-      changed()
-      return () => {
-        if (url) URL.revokeObjectURL(url)
-        url = undefined
-      }
-    }
-    return { make, read: () => url }
-  }, [blob])
-  return useSyncExternalStore(address.make, address.read)
-}
-
 export function ImagePreview({ src, alt }: { src: string; alt: string }) {
   const [broken, setBroken] = useState<string>()
   if (broken === src) return <PreviewStatus error={UNREADABLE} />
   return (
     <div className="flex size-full items-center justify-center overflow-auto bg-muted p-4">
-      <img
+      <ForeignPicture
         src={src}
         alt={alt}
         onError={() => setBroken(src)}
