@@ -26,7 +26,7 @@ export function CopyButton({ value, label, ...look }: CopyButtonProps) {
 
 interface CopyIconButtonProps extends Pick<
   ComponentProps<typeof IconButton>,
-  'label' | 'size' | 'className'
+  'label' | 'size' | 'tooltipSide' | 'className'
 > {
   text: () => string
 }

@@ -2,6 +2,8 @@
 import type { OrgGroup, OrgUser } from '@/core/records'
 import { profileImageUrl } from './profile-image'
 
+export const NOBODY: readonly OrgUser[] = []
+
 export const findOrgUser = (users: readonly OrgUser[], key?: string | null): OrgUser | undefined =>
   key ? users.find((user) => [user.id, user.zitadel_user_id, user.email].includes(key)) : undefined
 

@@ -22,6 +22,7 @@ import { editorInUse } from '@/core/writing-place'
 import { useIntegrationConnections } from '@/integrations/use-integration-connections'
 import { useIntegrationLogos } from '@/integrations/use-integration-logos'
 import { useWorkspaceSkills } from '@/skills/skills-list'
+import { NOBODY } from '@/ui/members'
 import { cn } from '@/ui/cn'
 import { FailureNote } from '@/ui/states'
 import { composerTextClass } from '@/ui/text-styles'
@@ -110,7 +111,6 @@ interface ComposerEdit {
   error?: string | null
 }
 
-const NOBODY: readonly OrgUser[] = []
 const NO_SKILLS: readonly WorkspaceSkill[] = []
 const NO_FILES: readonly File[] = []
 

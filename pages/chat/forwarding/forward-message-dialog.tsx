@@ -12,7 +12,7 @@ import { cn } from '@/ui/cn'
 import { Dialog } from '@/ui/dialog'
 import { controlClass, TextArea } from '@/ui/input'
 import { LoadedList } from '@/ui/loaded-list'
-import { findOrgUser } from '@/ui/members'
+import { findOrgUser, NOBODY } from '@/ui/members'
 import { previewText } from '@/ui/preview-text'
 import { FailureNote } from '@/ui/states'
 import { useCopied } from '@/ui/use-copied'
@@ -228,8 +228,6 @@ function DestinationField({
     </div>
   )
 }
-
-const NOBODY: readonly OrgUser[] = []
 
 /** More than three lines hold. */
 const MOST_QUOTED = 1000

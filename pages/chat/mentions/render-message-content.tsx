@@ -6,7 +6,7 @@ import { fileLinksToMentions, filePathFromHref } from '@/core/markup/links'
 import { type MentionHref, mentionTokensToMarkdown, parseMentionHref } from '@/core/markup/mention-links'
 import { piiPlaceholdersToLinks } from '@/core/markup/pii'
 import type { OrgUser } from '@/core/records'
-import { listOrgGroups } from '@/ui/members'
+import { listOrgGroups, NOBODY } from '@/ui/members'
 import { FlowMention } from './flow-chip'
 import { ArtifactCard } from '../markup/artifact-card'
 import { MarkdownContent } from '../markup/markdown-content'
@@ -33,8 +33,6 @@ export interface MessageContentOptions {
   streaming?: boolean
   autoOpenArtifacts?: boolean
 }
-
-const NOBODY: readonly OrgUser[] = []
 
 /** `label`: the words of the text, where it has its own. */
 export function drawMention(

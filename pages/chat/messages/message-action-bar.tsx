@@ -1,11 +1,11 @@
 /** What can be done with one message, floating over its row. */
-import { Check, Copy, Forward, MessagesSquare, Pencil, SmilePlus } from 'lucide-react'
+import { Forward, MessagesSquare, Pencil, SmilePlus } from 'lucide-react'
 import { type ComponentProps, useRef, useState } from 'react'
+import { CopyIconButton } from '@/ui/copy-snippet'
 import { emojiPickerPopoverClass, LazyEmojiPicker } from '@/ui/emoji-picker'
 import { IconButton } from '@/ui/icon-button'
 import { Popover } from '@/ui/popover'
 import { useRowButton } from '@/ui/row-list'
-import { useCopied } from '@/ui/use-copied'
 import { MessageHoverToolbar, ToolbarDivider } from './message-hover-toolbar'
 
 const PEOPLE_REACTIONS: readonly string[] = ['🙌', '❤️', '👀']
@@ -55,7 +55,6 @@ export function MessageActionBar({
   isInset = false,
 }: MessageActionBarProps) {
   const [isPicking, setIsPicking] = useState(false)
-  const [isCopied, copy] = useCopied()
   const quickReactions = useRef<HTMLSpanElement>(null)
   return (
     <MessageHoverToolbar
@@ -97,13 +96,7 @@ export function MessageActionBar({
       {copyText && (
         <>
           <ToolbarDivider />
-          <Action
-            label="Copy message"
-            tooltip={isCopied ? 'Copied' : 'Copy message'}
-            onClick={() => copy(copyText())}
-          >
-            {isCopied ? <Check className="text-success" /> : <Copy />}
-          </Action>
+          <CopyIconButton size="sm" tooltipSide="top" label="Copy message" text={copyText} />
         </>
       )}
       {onStartDiscussion && (

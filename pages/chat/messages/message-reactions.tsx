@@ -1,7 +1,7 @@
 import type { ComponentProps } from 'react'
 import type { OrgUser } from '@/core/records'
 import { cn } from '@/ui/cn'
-import { findOrgUser, joinNamesWithAnd, orgUserDisplayName } from '@/ui/members'
+import { findOrgUser, joinNamesWithAnd, NOBODY, orgUserDisplayName } from '@/ui/members'
 import { RowList, rowMark, useRowButton } from '@/ui/row-list'
 import { Tooltip } from '@/ui/tooltip'
 import type { MessageReaction } from '../engine/message/chat-message'
@@ -38,7 +38,6 @@ interface MessageReactionsProps {
   onToggleReaction: (emoji: string) => void
 }
 
-const NOBODY: readonly OrgUser[] = []
 /** More than a tooltip shows whole. */
 const MOST_NAMES = 20
 

@@ -15,7 +15,7 @@ import type { OrgUser } from '@/core/records'
 import { formatDayLabel, formatTime, resolveTimeZone } from '@/core/time-text'
 import { useLatest } from '@/core/use-latest'
 import { cn } from '@/ui/cn'
-import { findOrgUser, listOrgGroups, orgUserDisplayName } from '@/ui/members'
+import { findOrgUser, listOrgGroups, NOBODY, orgUserDisplayName } from '@/ui/members'
 import { conversationWidthClass } from '@/ui/page-layout'
 import { ChatWelcomeScreen } from '../messages/chat-welcome-screen'
 import type { ChatMessage, GroupMentionNotice } from '../engine/message/chat-message'
@@ -59,8 +59,6 @@ export interface MessageListProps {
   onDismissGroupMentionNotice?: ((messageId: string) => void) | undefined
   onAddGroupMentionMembers?: ((userIds: string[]) => void) | undefined
 }
-
-const NOBODY: readonly OrgUser[] = []
 
 const DateSeparator = memo(({ day, timeZone }: { day: Date; timeZone: string }) => {
   // "Today" is "Yesterday" for whoever reads on after midnight.
