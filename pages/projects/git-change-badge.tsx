@@ -1,10 +1,15 @@
 import { cn } from '@/ui/cn'
 import { gitChangeBadgeClass, gitChangeLabel, gitChangeLetter } from './git-changes'
 
+interface GitChangeBadgeProps {
+  status?: string | undefined
+  title?: string
+}
+
 /** What became of a file, as a letter. */
-export const GitChangeBadge = ({ status }: { status?: string | undefined }) => (
+export const GitChangeBadge = ({ status, title = gitChangeLabel(status) }: GitChangeBadgeProps) => (
   <span
-    title={gitChangeLabel(status)}
+    title={title}
     className={cn(
       'grid size-5 shrink-0 place-items-center rounded-md text-xs font-semibold',
       gitChangeBadgeClass(status),

@@ -265,48 +265,47 @@ const CommitList = ({ commits }: { commits: readonly PullRequestCommit[] }) => (
 
 const EXPANDED_AT_START = 5
 
-function ChangedFiles({ files }: { files: readonly PullRequestFile[] }) {
-  const [expanded, setExpanded] = useState(
-    () => new Set(files.slice(0, EXPANDED_AT_START).map(({ filename }) => filename)),
-  )
+const ChangedFiles = ({ files }: { files: readonly PullRequestFile[] }) => (
+  <ul className="flex flex-col gap-2">
+    {files.map((file, place) => (
+      <ChangedFile key={file.filename} file={file} expandedAtStart={place < EXPANDED_AT_START} />
+    ))}
+  </ul>
+)
+
+interface ChangedFileProps {
+  file: PullRequestFile
+  expandedAtStart: boolean
+}
+
+function ChangedFile({ file: { filename, status, patch, ...counts }, expandedAtStart }: ChangedFileProps) {
+  const [isExpanded, setIsExpanded] = useState(expandedAtStart)
+  const [additions, deletions] = [counts.additions ?? 0, counts.deletions ?? 0]
   return (
-    <ul className="flex flex-col gap-2">
-      {files.map(({ filename, status, patch, ...counts }) => {
-        const [additions, deletions] = [counts.additions ?? 0, counts.deletions ?? 0]
-        const isExpanded = expanded.has(filename)
-        const toggle = () => {
-          const names = new Set(expanded)
-          if (!names.delete(filename)) names.add(filename)
-          setExpanded(names)
-        }
-        return (
-          <li key={filename} className="overflow-clip rounded-lg border">
-            <button
-              type="button"
-              aria-expanded={isExpanded}
-              onClick={toggle}
-              className="flex w-full items-center gap-2 px-2.5 py-2 text-left text-sm hover:bg-hover focus-visible:-outline-offset-2"
-            >
-              {isExpanded ? <ChevronDown /> : <ChevronRight />}
-              <GitChangeBadge status={status} />
-              <span title={filename} className="min-w-0 flex-1 truncate font-mono text-xs">
-                {filename}
-              </span>
-              {(additions > 0 || deletions > 0) && (
-                <span className="flex gap-1.5 text-xs tabular-nums">
-                  <span className="text-success">+{additions}</span>
-                  <span className="text-danger">−{deletions}</span>
-                </span>
-              )}
-            </button>
-            {isExpanded && (
-              <div className="border-t">
-                <UnifiedDiffView patch={patch} style={{ maxHeight: 'min(28rem, 50vh)' }} />
-              </div>
-            )}
-          </li>
-        )
-      })}
-    </ul>
+    <li className="overflow-clip rounded-lg border">
+      <button
+        type="button"
+        aria-expanded={isExpanded}
+        onClick={() => setIsExpanded(!isExpanded)}
+        className="flex w-full items-center gap-2 px-2.5 py-2 text-left text-sm hover:bg-hover focus-visible:-outline-offset-2"
+      >
+        {isExpanded ? <ChevronDown /> : <ChevronRight />}
+        <GitChangeBadge status={status} title={status || 'modified'} />
+        <span title={filename} className="min-w-0 flex-1 truncate font-mono text-xs">
+          {filename}
+        </span>
+        {(additions > 0 || deletions > 0) && (
+          <span className="flex gap-1.5 text-xs tabular-nums">
+            <span className="text-success">+{additions}</span>
+            <span className="text-danger">−{deletions}</span>
+          </span>
+        )}
+      </button>
+      {isExpanded && (
+        <div className="border-t">
+          <UnifiedDiffView patch={patch} style={{ maxHeight: 'min(28rem, 50vh)' }} />
+        </div>
+      )}
+    </li>
   )
 }
