@@ -52,8 +52,9 @@ export function changingCanvas(message: string): readonly Move[] | null {
     {
       kind: 'say',
       text:
-        `I looked at the ${selection.tag} that you pointed at: ${mention(selection.canvasId)}\n\nI can colour an element, ` +
-        'make it bigger, smaller or bold, hide it, or give it another text that you write in quotes.',
+        `Look at the ${selection.tag} that you pointed at: ${mention(selection.canvasId)}\n\nIf it is as before, I didn’t ` +
+        'understand you. I can colour an element, make it bigger, smaller or bold, hide it, or give it another text ' +
+        'that you write in quotes.',
     },
   ]
 }
