@@ -774,6 +774,17 @@ test('what one window has written the others send only when it is gone, and one 
   expect(sendLost()).toEqual([[payload], []])
 })
 
+test('a message has arrived also where that of another window came first', async () => {
+  backend.connect()
+  const engine = await open()
+  void engine.operations.sendMessage({ content: 'From here', invokesAgent: false })
+  for (const [id, content] of ['From there', 'From here'].entries())
+    backend.tell({ type: 'message', data: stored(id, { content }) })
+  await pass(1)
+  expect(texts(engine)).toEqual(['From there', 'From here'])
+  expect(outboxOf(SESSION, ME).all).toEqual([])
+})
+
 test('what a window has written that is gone goes out at once where the conversation is open', async () => {
   stubStorage()
   const endFirst = stubLocks()

@@ -294,8 +294,12 @@ export class OutgoingMessages {
   /** The backend has told of the message itself. */
   noteArrival(id: string, content: string): void {
     const { clientId } = this.core.messages.findLast((message) => message.id === id) ?? {}
-    const written = this.outbox?.all.find(({ row }) => row.id === clientId)
-    if (written && isSameText(written.payload.content, content)) this.outbox?.delete(clientId)
+    const epoch = this.session()?.status.reconnectEpoch
+    const written = this.outbox?.all.filter(({ payload }) => isSameText(payload.content, content)) ?? []
+    // What came from another window meanwhile may have taken its row.
+    const arrived =
+      written.find(({ row }) => row.id === clientId) ?? written.find((one) => one.epoch === epoch)
+    this.outbox?.delete(arrived?.row.id)
   }
 
   /** Whether the stored messages must tell what has become of something that the backend hasn't named yet. */
