@@ -250,7 +250,8 @@ export class ConversationHistory {
     const isShown = this.stillShown()
     const page = await core.options.history.fetch(query)
     void page.late?.then(() => {
-      if (isShown()) core.setMessages((listed) => withLateSteps(listed, this.parse(page.rawMessages)))
+      if (isShown())
+        core.setMessages((listed) => withLateSteps(listed, this.parse(page.rawMessages, query.before)))
     })
     return page
   }
@@ -309,11 +310,11 @@ export class ConversationHistory {
     }
   }
 
-  private parse(rawMessages: readonly RawHistoryMessage[], before = ''): ChatMessage[] {
+  private parse(rawMessages: readonly RawHistoryMessage[], before?: string | null): ChatMessage[] {
     const { core } = this
     return parseHistoryMessages(rawMessages, {
       ...core.worker,
-      idPrefix: `history-${core.options.workerId}${before && `-before-${before}`}`,
+      idPrefix: `history-${core.options.workerId}${before ? `-before-${before}` : ''}`,
       resolveUserId: core.options.history.resolveUserId,
     })
   }
