@@ -285,7 +285,6 @@ test.each([
   await pass(1000)
   agent.say('Told to nobody', 'other', 'done')
   backend.isDeaf = false
-  socketRegistry.ensureSubscribed('chat', SESSION)
   await pass(10_000)
   const shown = engine.getSnapshot().messages.map(({ message }) => message)
   expect(shown).toEqual(['Shown at once', 'Told to nobody'])

@@ -19,6 +19,7 @@ export interface ChatSession {
 }
 
 const CHANNEL = 'chat'
+const FIRST_PAUSE_MS = 5000
 
 function chatSessionStatus(sessionId: string | null): ChatSessionStatus {
   const { connected, reconnectEpoch } = atomRegistry.get(socketStatus)
@@ -51,9 +52,13 @@ export function openChatSession(
   isUnseen = false,
 ): ChatSession {
   let status = chatSessionStatus(sessionId)
-  const askAgain = () => {
-    if (sessionId && status.isConnected && !status.isSessionReady)
-      socketRegistry.ensureSubscribed(CHANNEL, sessionId)
+  let nextAsking: ReturnType<typeof setTimeout> | undefined
+  /** The server may refuse for a moment, or its answer get lost: it is asked until it confirms, ever more rarely. */
+  const askAgain = (pause = FIRST_PAUSE_MS) => {
+    clearTimeout(nextAsking)
+    if (!sessionId || !status.isConnected || status.isSessionReady) return
+    socketRegistry.ensureSubscribed(CHANNEL, sessionId)
+    nextAsking = setTimeout(askAgain, pause, 2 * pause)
   }
   const update = () => {
     const next = chatSessionStatus(sessionId)
@@ -66,6 +71,7 @@ export function openChatSession(
     onStatusChange(next)
   }
   const ends = [
+    () => clearTimeout(nextAsking),
     atomRegistry.subscribe(socketStatus, update),
     atomRegistry.subscribe(socketConfirmedVersion, update),
     ...(sessionId
