@@ -6,7 +6,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { socketRegistry } from '@/core/realtime/realtime-socket'
 import { messagesApi } from '@/core/endpoints/messages'
 import { ChatEngine } from './chat-engine'
-import { engineOptions, type Frame, PlayedBackend, type Row, SESSION } from './testing'
+import { engineOptions, type Frame, PlayedBackend, type Row } from './testing'
 import { ME, uuid } from './message/testing'
 
 /** The same faults for the same number. */

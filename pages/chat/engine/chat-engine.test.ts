@@ -211,6 +211,21 @@ test('what the backend tells of the user’s own changes takes back no later one
   expect(shown()).toEqual(['Third', '❤️'])
 })
 
+test('a first message stays where nothing is stored of the conversation yet', async () => {
+  backend.connect()
+  let refuse!: () => void
+  const missing = Object.assign(new Error('Nothing here'), { status: 404 })
+  vi.spyOn(backend, 'fetch').mockReturnValueOnce(
+    new Promise((_resolve, reject) => (refuse = () => reject(missing))),
+  )
+  const engine = await open()
+  backend.tell({ type: 'message', data: stored(1, { sender_user_id: ME }) })
+  refuse()
+  await pass(1)
+  expect(texts(engine)).toEqual(['Message 1'])
+  expect(engine.getSnapshot().historyError).toBeNull()
+})
+
 test('a late answer to a correction takes back nothing that was corrected since', async () => {
   backend.rows = [stored(1)]
   backend.connect()

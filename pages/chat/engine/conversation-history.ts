@@ -159,8 +159,13 @@ export class ConversationHistory {
     return () => conversation === core.conversation && loadedKey === this.loadedKey
   }
 
-  private empty(): void {
-    this.core.setMessages((messages) => (messages.length === 0 || hasLocalEcho(messages) ? messages : []))
+  /** But for what has been told since that moment. */
+  private empty(since = Infinity): void {
+    this.core.setMessages((messages) =>
+      messages.length === 0 || hasLocalEcho(messages)
+        ? messages
+        : messages.filter(({ id }) => this.eventSince(since, id)),
+    )
   }
 
   private forgetPages(): void {
@@ -184,6 +189,7 @@ export class ConversationHistory {
     const isShown = this.stillShown()
     const held = getCachedChatSnapshot<Snapshot>(cacheKey)
     this.noteGap()
+    const openedAt = this.moment
     core.batch(() => {
       this.forgetPages()
       if (held) this.show(held)
@@ -207,8 +213,10 @@ export class ConversationHistory {
       if (isRefused(error)) {
         deleteChatSnapshot(cacheKey)
         core.batch(() => {
-          this.empty()
+          this.empty(openedAt)
           this.forgetPages()
+          // Somebody has just written the first message.
+          if (core.messages.length > 0) core.set({ historyError: null })
         })
       }
     } finally {
