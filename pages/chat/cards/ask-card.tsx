@@ -1,6 +1,7 @@
 /** What an agent asks of a person, with the card that fits it. */
 import { CircleQuestionMark } from 'lucide-react'
-import { lazy, Suspense, useMemo } from 'react'
+import { Suspense, useMemo } from 'react'
+import { later } from '@/core/later'
 import type { ToolCallPolicy } from '../engine/message/chat-message'
 import { mayDecide, policyStatusRank } from '../engine/message/policy'
 import { type AskQuestionCardProps, AskQuestionCard } from './ask-question-card'
@@ -9,13 +10,9 @@ import { AskCardShell, AtWork } from './ask-card-shell'
 import { CardPlace } from './card-place'
 import { SettledRequest } from './settled-request'
 
-const ProposalCard = lazy(async () => ({ default: (await import('./proposal-card')).ProposalCard }))
-const SecretRequestCard = lazy(async () => ({
-  default: (await import('./secret-request-card')).SecretRequestCard,
-}))
-const ConnectorSuggestCard = lazy(async () => ({
-  default: (await import('./connector-suggest-card')).ConnectorSuggestCard,
-}))
+const ProposalCard = later(() => import('./proposal-card'), 'ProposalCard')
+const SecretRequestCard = later(() => import('./secret-request-card'), 'SecretRequestCard')
+const ConnectorSuggestCard = later(() => import('./connector-suggest-card'), 'ConnectorSuggestCard')
 
 interface AskCardProps extends AskQuestionCardProps {
   embedded?: boolean | undefined

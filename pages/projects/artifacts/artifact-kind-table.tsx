@@ -7,7 +7,7 @@ import {
   ScrollText,
   Waypoints,
 } from 'lucide-react'
-import { lazy, type ReactNode } from 'react'
+import type { ReactNode } from 'react'
 import { CanvasWorkspace } from '@/canvas/canvas-workspace'
 import type { FileConflict } from '@/chat/engine/message/chat-message'
 import { MarkdownContent } from '@/chat/markup/markdown-content'
@@ -15,6 +15,7 @@ import { ArtifactPanelStore, setCanvasArtifactTitle } from '@/chat/place/artifac
 import { useFileConflictStore } from '@/chat/place/conflict-panel'
 import { type Artifact, ARTIFACT_TYPES, type ArtifactType } from '@/core/artifacts'
 import { lookUp } from '@/core/look-up'
+import { later } from '@/core/later'
 import { outdatePath } from '@/files/file-refresh'
 import { CsvTableView } from '../previews/csv-table-view'
 import {
@@ -28,21 +29,14 @@ import {
 } from './artifact-kinds'
 import { HtmlArtifactView, MermaidArtifactView, SvgArtifactView } from './content-views'
 
-const MergeConflictList = lazy(async () => ({
-  default: (await import('../conflicts/merge-conflict-list')).MergeConflictList,
-}))
-const PullRequestPanel = lazy(async () => ({
-  default: (await import('../pull-requests/pull-request-panel')).PullRequestPanel,
-}))
-const ProjectInstructionsPanel = lazy(async () => ({
-  default: (await import('./project-instructions-panel')).ProjectInstructionsPanel,
-}))
-const FlowArtifactWorkspace = lazy(async () => ({
-  default: (await import('@/flows/flow-artifact-workspace')).FlowArtifactWorkspace,
-}))
-const ScheduleSidePanel = lazy(async () => ({
-  default: (await import('@/schedules/schedule-side-panel')).ScheduleSidePanel,
-}))
+const MergeConflictList = later(() => import('../conflicts/merge-conflict-list'), 'MergeConflictList')
+const PullRequestPanel = later(() => import('../pull-requests/pull-request-panel'), 'PullRequestPanel')
+const ProjectInstructionsPanel = later(
+  () => import('./project-instructions-panel'),
+  'ProjectInstructionsPanel',
+)
+const FlowArtifactWorkspace = later(() => import('@/flows/flow-artifact-workspace'), 'FlowArtifactWorkspace')
+const ScheduleSidePanel = later(() => import('@/schedules/schedule-side-panel'), 'ScheduleSidePanel')
 
 interface ArtifactKind {
   /** Stands beside the name on its tab. */

@@ -1,5 +1,5 @@
 import { Bell } from 'lucide-react'
-import { lazy } from 'react'
+import { later } from '@/core/later'
 import { useInvalidateNotifications } from '@/notifications/inbox'
 import { useInboxSections } from '@/notifications/inbox-sections'
 import { useNotificationUiStore } from '@/notifications/notification-ui'
@@ -9,9 +9,7 @@ import { Popover } from '@/ui/popover'
 import { ListSkeleton } from '@/ui/skeleton'
 import { PageBoundary } from '../page-boundary'
 
-const NotificationsList = lazy(async () => ({
-  default: (await import('@/notifications/notifications-list')).NotificationsList,
-}))
+const NotificationsList = later(() => import('@/notifications/notifications-list'), 'NotificationsList')
 
 interface NotificationBellProps {
   /** The notifications have a page, and it shows. */

@@ -1,14 +1,12 @@
-import { lazy } from 'react'
 import { useLocation, useNavigate } from 'react-router'
 import { ROUTES } from '@/core/paths'
+import { later } from '@/core/later'
 import { useNotificationUiStore } from '@/notifications/notification-ui'
 import { BareDialog } from '@/ui/dialog'
 import { Skeleton } from '@/ui/skeleton'
 import { PageBoundary } from '../page-boundary'
 
-const NotificationDetail = lazy(async () => ({
-  default: (await import('@/notifications/notification-detail')).NotificationDetail,
-}))
+const NotificationDetail = later(() => import('@/notifications/notification-detail'), 'NotificationDetail')
 
 /** Shows one notification over whatever page shows. */
 export function NotificationDetailDialog() {
