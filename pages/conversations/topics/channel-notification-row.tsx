@@ -33,7 +33,8 @@ export function ChannelNotificationRow({ topicId }: { topicId: string }) {
           variant="ghost"
           label="Notify me about"
           disabled={!loaded}
-          value={level}
+          value={loaded ? level : undefined}
+          placeholder="Not known yet"
           onValueChange={(level) => void change(level, pausedUntil)}
         >
           <SelectItems of={NOTIFICATION_LEVEL_OPTIONS.map(({ level, label }) => [level, label])} />

@@ -25,7 +25,10 @@ export function TopicNotificationMenu({ topicId }: { topicId: string }) {
   return (
     <>
       <MenuLabel>Notify me about</MenuLabel>
-      <MenuChoices value={level} onValueChange={(level) => choose(level as NotificationLevel, pausedUntil)}>
+      <MenuChoices
+        value={loaded ? level : ''}
+        onValueChange={(level) => choose(level as NotificationLevel, pausedUntil)}
+      >
         {NOTIFICATION_LEVEL_OPTIONS.map(({ level, label }) => (
           <MenuChoice key={level} value={level} disabled={!loaded}>
             {label}
