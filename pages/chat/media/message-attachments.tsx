@@ -4,6 +4,7 @@ import { type DragEvent, type MouseEvent, type ReactNode, useState } from 'react
 import { chatFilesApi } from '@/core/endpoints/chat-files'
 import { projectsApi } from '@/core/endpoints/projects'
 import { messageOf } from '@/core/message-of'
+import { saveFile, saveFrom } from '@/core/save-file'
 import { outdatePath } from '@/files/file-refresh'
 import { useReplaceQuestion } from '@/files/replace-question'
 import { cn } from '@/ui/cn'
@@ -102,18 +103,9 @@ function UrlAttachment({ url, isImage }: { url: string; isImage: boolean }) {
   )
 }
 
-function download(url: string, name: string): void {
-  const link = document.createElement('a')
-  link.href = url
-  link.download = name
-  link.click()
-}
-
 async function downloadStored(key: string, name: string): Promise<void> {
   try {
-    const url = URL.createObjectURL(await chatFilesApi.fetchChatFile(key))
-    download(url, name)
-    URL.revokeObjectURL(url)
+    saveFile(await chatFilesApi.fetchChatFile(key), name)
   } catch (error) {
     console.warn('An attachment could not be downloaded:', error)
   }
@@ -182,7 +174,7 @@ function FileAttachment({ mediaKey }: { mediaKey: string }) {
       <AttachmentAction
         label="Download"
         icon={<Download />}
-        onClick={() => (isLocal ? download(mediaKey, name) : void downloadStored(mediaKey, name))}
+        onClick={() => (isLocal ? saveFrom(mediaKey, name) : void downloadStored(mediaKey, name))}
       />
     </>
   )

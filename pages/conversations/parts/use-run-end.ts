@@ -1,5 +1,6 @@
 import { useEffect } from 'react'
 import { useLatest } from '@/core/use-latest'
+import { useInterval } from '@/core/clock'
 import type { ChatEngine } from '@/chat/engine/chat-engine'
 import { ArtifactPanelStore } from '@/chat/place/artifact-panel'
 
@@ -23,12 +24,5 @@ export const useArtifactsOfNextRun = (engine: ChatEngine): void =>
 const MINUTE = 60_000
 
 /** Calls back each minute in which the agent works: whoever was told only of its start forgets a long run. */
-export function useLongRun(engine: Pick<ChatEngine, 'getSnapshot'>, onMinute: () => void): void {
-  const latest = useLatest(onMinute)
-  useEffect(() => {
-    const timer = setInterval(() => {
-      if (engine.getSnapshot().isProcessing) latest()()
-    }, MINUTE)
-    return () => clearInterval(timer)
-  }, [engine, latest])
-}
+export const useLongRun = (engine: Pick<ChatEngine, 'getSnapshot'>, onMinute: () => void): void =>
+  useInterval(() => engine.getSnapshot().isProcessing && onMinute(), MINUTE, { runInBackground: true })
