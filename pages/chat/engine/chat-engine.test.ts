@@ -1319,6 +1319,17 @@ describe('the history', () => {
     expect(snapshots.getCachedChatSnapshot('key')).toBeUndefined()
   })
 
+  test('shows what is remembered above what is still to be sent', async () => {
+    const first = await paged(async () => page(5, 8))
+    const remembered = { ...first.getSnapshot(), hasMore: false, nextBefore: null, savedAt: 1 }
+    await first.operations.sendMessage({ content: 'Unsent', invokesAgent: false })
+    first.end()
+    vi.spyOn(snapshots, 'loadChatSnapshot').mockImplementation(() => wait(5).then(() => remembered as never))
+    const again = await paged(() => new Promise(() => {}), { cacheKey: 'on disk' })
+    await pass(10)
+    expect(texts(again)).toEqual([...remembered.messages.map(({ message }) => message), 'Unsent'])
+  })
+
   test('loses no message that somebody has changed before it was shown', async () => {
     const row = {
       id: uuid(1),

@@ -8,7 +8,12 @@ import {
 } from '@/core/chat-snapshots'
 import type { HistoryQuery } from '@/core/endpoints/messages'
 import { messageOf } from '@/core/message-of'
-import { hasUnconfirmedLocalEcho, isFinished, hasUnresolvedFileConflicts } from './message/message-status'
+import {
+  hasUnconfirmedLocalEcho,
+  isFinished,
+  isLocalEcho,
+  hasUnresolvedFileConflicts,
+} from './message/message-status'
 import { isPolicyAwaitingApproval, policyStatusRank } from './message/policy'
 import { heldPolicies, mergeToolCallSnapshots } from './rows/policy-merge'
 import type { AgentRun } from './agent-run'
@@ -198,8 +203,8 @@ export class ConversationHistory {
     })
     const { messages } = core
     const showEarlier = (earlier: Snapshot | undefined) => {
-      if (earlier && isShown() && !core.state.isHistoryCurrent && core.messages === messages)
-        this.show(earlier)
+      const isUntouched = core.messages === messages || core.messages.every(isLocalEcho)
+      if (earlier && isShown() && !core.state.isHistoryCurrent && isUntouched) this.show(earlier)
     }
     void core.options.history.takeAhead?.()?.then((page) => showEarlier(page && this.snapshotOf(page)))
     if (!held) void loadChatSnapshot<Snapshot>(cacheKey).then(showEarlier)
@@ -248,9 +253,11 @@ export class ConversationHistory {
 
   private show({ messages, hasMore, nextBefore, contextUsage }: Snapshot): void {
     const { core } = this
-    if (hasLocalEcho(core.messages)) return
+    // What is still to be sent stands below. With an agent at work on it, the list is left alone.
+    const written = core.messages.filter(isLocalEcho)
+    if (written.length > 0 && written.length < core.messages.length) return
     this.continueFrom(hasMore ? nextBefore : null)
-    core.set({ messages, contextUsage })
+    core.set({ messages: [...messages, ...written], contextUsage })
   }
 
   private async fetch(query: HistoryQuery): Promise<HistoryPage> {
