@@ -65,7 +65,7 @@ export function FailureState({ onRetry, isRetrying, ...props }: FailureStateProp
 
 interface FailureNoteProps {
   /** What helps, as in "Try again" or "Dismiss". */
-  action?: { label: string; onClick: () => void }
+  action?: { label: string; onClick: () => void } | false | undefined
   className?: string
   children: ReactNode
 }

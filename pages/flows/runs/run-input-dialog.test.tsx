@@ -17,7 +17,7 @@ it.each([
   const actions = { onChange: ignore, onClose: ignore, onRun: ignore }
   render(
     <TooltipProvider>
-      <RunInputDialog open fields={[field]} values={{ ids }} {...actions} />
+      <RunInputDialog fields={[field]} values={{ ids }} {...actions} />
     </TooltipProvider>,
   )
   expect(screen.getByLabelText<HTMLTextAreaElement>('ids').checkValidity()).toBe(isTaken)
@@ -34,14 +34,7 @@ it('draws the fields of a wide schema as somebody asks for them, but always thos
   const run = vi.fn<() => void>()
   const dialog = (values: InputTexts) => (
     <TooltipProvider>
-      <RunInputDialog
-        open
-        fields={fields}
-        values={values}
-        onChange={() => {}}
-        onClose={() => {}}
-        onRun={run}
-      />
+      <RunInputDialog fields={fields} values={values} onChange={() => {}} onClose={() => {}} onRun={run} />
     </TooltipProvider>
   )
   const { rerender } = render(dialog({}))

@@ -1,10 +1,8 @@
-import { Button } from '@/ui/button'
-import { Dialog } from '@/ui/dialog'
+import { FormDialog } from '@/ui/form-dialog'
 import { TriggerInputForm } from '../triggers/trigger-input-form'
 import { type InputTexts, type TriggerInputField, triggerInputKind } from '../triggers/trigger-inputs'
 
 interface RunInputDialogProps {
-  open: boolean
   fields: readonly TriggerInputField[]
   values: InputTexts
   onChange: (values: InputTexts) => void
@@ -12,14 +10,12 @@ interface RunInputDialogProps {
   onRun: () => void
 }
 
-export function RunInputDialog({ open, fields, values, onChange, onClose, onRun }: RunInputDialogProps) {
+export function RunInputDialog({ fields, values, onChange, onClose, onRun }: RunInputDialogProps) {
   const isComplete = fields.every(
     (field) => !field.required || triggerInputKind(field) === 'boolean' || values[field.name]?.trim(),
   )
   return (
-    <Dialog
-      open={open}
-      onOpenChange={onClose}
+    <FormDialog
       title="Run input"
       description={
         <>
@@ -27,24 +23,14 @@ export function RunInputDialog({ open, fields, values, onChange, onClose, onRun 
           <code className="font-mono text-sm whitespace-nowrap">{'{{ trigger.input.* }}'}</code>.
         </>
       }
-      footer={
-        <>
-          <Button onClick={onClose}>Cancel</Button>
-          <Button type="submit" form="run-input" variant="primary" disabled={!isComplete}>
-            Run
-          </Button>
-        </>
-      }
+      submitLabel="Run"
+      isBusy={false}
+      canSubmit={isComplete}
+      validates
+      onSubmit={onRun}
+      onClose={onClose}
     >
-      <form
-        id="run-input"
-        onSubmit={(event) => {
-          event.preventDefault()
-          if (isComplete) onRun()
-        }}
-      >
-        <TriggerInputForm fields={fields} values={values} onChange={onChange} />
-      </form>
-    </Dialog>
+      <TriggerInputForm fields={fields} values={values} onChange={onChange} />
+    </FormDialog>
   )
 }

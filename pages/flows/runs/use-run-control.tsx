@@ -57,32 +57,25 @@ export function useRunControl(flowId: string, { onInvalidStep }: RunControlOptio
     })
   }
 
-  const [asked, setAsked] = useState<{ fields: readonly TriggerInputField[]; isOpen: boolean }>({
-    fields: [],
-    isOpen: false,
-  })
+  const [asked, setAsked] = useState<readonly TriggerInputField[]>()
   const [values, setValues] = useState<InputTexts>({})
-  const close = () => setAsked({ ...asked, isOpen: false })
+  const close = () => setAsked(undefined)
   const run = () => {
     if (showInvalidStep()) return
     const trigger = flowTriggerConfig(useFlowBuilderStore.getState().graph)
     const fields = triggerInputFields(triggerInputSchema(trigger))
-    if (fields.length === 0) {
-      start()
-      return
-    }
-    setAsked({ fields, isOpen: true })
+    if (fields.length === 0) start()
+    else setAsked(fields)
   }
-  const dialog = (
+  const dialog = asked && (
     <RunInputDialog
-      open={asked.isOpen}
-      fields={asked.fields}
+      fields={asked}
       values={values}
       onChange={setValues}
       onClose={close}
       onRun={() => {
         close()
-        start(readTriggerInput(asked.fields, values))
+        start(readTriggerInput(asked, values))
       }}
     />
   )

@@ -1,14 +1,15 @@
 /** Asks for what a tool server of the catalogue needs before it can be connected. */
 import { ExternalLink, Lock } from 'lucide-react'
-import { type FormEvent, useId, useState } from 'react'
+import { useState } from 'react'
 import { Link } from 'react-router'
 import { messageOf } from '@/core/message-of'
 import { ROUTES } from '@/core/paths'
-import { Button, buttonClass } from '@/ui/button'
-import { Dialog } from '@/ui/dialog'
+import { buttonClass } from '@/ui/button'
 import { Field } from '@/ui/field'
+import { FormDialog } from '@/ui/form-dialog'
 import { Input } from '@/ui/input'
 import { Select, SelectItems } from '@/ui/select'
+import { FailureNote } from '@/ui/states'
 import { IntegrationLogo } from '../integration-logo'
 import type { McpCatalogEntry, McpCatalogSetup } from '../mcp-catalog'
 import { buildMcpServerConfig, humanizeEnvLabel, SECRET_NAME_PATTERN } from './mcp-config'
@@ -84,7 +85,6 @@ export function McpCatalogSetupDialog({
   onClose,
   onSubmit,
 }: McpCatalogSetupDialogProps) {
-  const formId = useId()
   const { id, name, logo, description, setup } = entry
   const fields = setup && setup.kind !== 'url' ? setup.fields : []
   const { url, label, secrets } = typed
@@ -151,7 +151,7 @@ export function McpCatalogSetupDialog({
   }
 
   const submit = (skipTest: boolean) => {
-    if (busy || !isReady) return
+    if (!isReady) return
     setLocalError(null)
     try {
       onSubmit(submissionOf(), skipTest)
@@ -159,20 +159,12 @@ export function McpCatalogSetupDialog({
       setLocalError(messageOf(failure, 'Check the values above.'))
     }
   }
-  const submitForm = (event: FormEvent) => {
-    event.preventDefault()
-    // A portal passes its events on to the form in which the dialog was written.
-    event.stopPropagation()
-    submit(false)
-  }
 
   const captions = fields.map((field) => field.label)
   const firstTyped = askName ? undefined : fields.find(({ type }) => type !== 'select')
   const shownError = localError ?? error
   return (
-    <Dialog
-      open
-      onOpenChange={(isOpen) => !isOpen && onClose()}
+    <FormDialog
       lead={logo && <IntegrationLogo src={logo} />}
       title={askName ? `Add another ${name} connection` : `Set up ${name}`}
       description={
@@ -180,105 +172,101 @@ export function McpCatalogSetupDialog({
           ? `${name} is already connected as "default". Give this one a label, like "work", so you and your agents can tell them apart.`
           : description
       }
-      footer={
-        <>
-          <Button onClick={onClose}>Cancel</Button>
-          <Button variant="primary" type="submit" form={formId} busy={busy} disabled={!busy && !isReady}>
-            {busy ? 'Connecting…' : 'Connect'}
-          </Button>
-        </>
-      }
+      submitLabel="Connect"
+      busyLabel="Connecting…"
+      isBusy={busy}
+      isCancellable
+      canSubmit={busy || isReady}
+      onSubmit={() => submit(false)}
+      onClose={onClose}
     >
-      <form id={formId} onSubmit={submitForm} noValidate className="flex flex-col gap-4 empty:hidden">
-        {askName && (
-          <Field
-            label="Label"
-            error={labelError}
-            hint={
-              instance && (
-                <>
-                  Agents see it as <code className="font-mono wrap-anywhere">{instance}</code>.
-                </>
-              )
-            }
-          >
-            <Input
-              data-autofocus
-              maxLength={64}
-              placeholder="work"
-              value={label}
-              onChange={({ target }) => onType({ ...typed, label: target.value })}
-            />
-          </Field>
-        )}
-        {setup && <Guidance name={name} setup={setup} />}
-        {setup?.kind === 'url' && (
-          <Field label="MCP URL">
-            <Input
-              data-autofocus={!askName || undefined}
-              inputMode="url"
-              placeholder={setup.placeholder}
-              value={url}
-              onChange={({ target }) => onType({ ...typed, url: target.value })}
-            />
-          </Field>
-        )}
-        {fields.map((field) => {
-          const caption = humanizeEnvLabel(field.label, captions)
-          const isFirst = field === firstTyped
-          if (field.type === 'secret') {
-            return (
-              <SecretControl
-                key={field.key}
-                {...{ field, caption, secretNames, isFirst }}
-                entry={secretOf(field)}
-                onChange={(change) => {
-                  const entered = { ...(secrets[field.key] ?? UNTOUCHED_SECRET), ...change }
-                  onType({ ...typed, secrets: { ...secrets, [field.key]: entered } })
-                }}
-              />
+      {askName && (
+        <Field
+          label="Label"
+          error={labelError}
+          hint={
+            instance && (
+              <>
+                Agents see it as <code className="font-mono wrap-anywhere">{instance}</code>.
+              </>
             )
           }
-          const set = (value: string) => onType({ ...typed, values: { ...values, [field.key]: value } })
+        >
+          <Input
+            data-autofocus
+            maxLength={64}
+            placeholder="work"
+            value={label}
+            onChange={({ target }) => onType({ ...typed, label: target.value })}
+          />
+        </Field>
+      )}
+      {setup && <Guidance name={name} setup={setup} />}
+      {setup?.kind === 'url' && (
+        <Field label="MCP URL">
+          <Input
+            data-autofocus={!askName || undefined}
+            inputMode="url"
+            placeholder={setup.placeholder}
+            value={url}
+            onChange={({ target }) => onType({ ...typed, url: target.value })}
+          />
+        </Field>
+      )}
+      {fields.map((field) => {
+        const caption = humanizeEnvLabel(field.label, captions)
+        const isFirst = field === firstTyped
+        if (field.type === 'secret') {
           return (
-            <Field key={field.key} label={caption}>
-              {field.type === 'select' ? (
-                <ChoiceControl options={field.options} value={values[field.key] ?? ''} onChange={set} />
-              ) : (
-                <Input
-                  data-autofocus={isFirst || undefined}
-                  placeholder={field.placeholder}
-                  value={values[field.key] ?? ''}
-                  onChange={({ target }) => set(target.value)}
-                />
-              )}
-            </Field>
+            <SecretControl
+              key={field.key}
+              {...{ field, caption, secretNames, isFirst }}
+              entry={secretOf(field)}
+              onChange={(change) => {
+                const entered = { ...(secrets[field.key] ?? UNTOUCHED_SECRET), ...change }
+                onType({ ...typed, secrets: { ...secrets, [field.key]: entered } })
+              }}
+            />
           )
-        })}
-        {fields.some(({ type }) => type === 'secret') && (
-          <p className="flex items-start gap-2 text-sm text-muted-foreground">
-            <Lock aria-hidden className="mt-0.5 size-3.5 shrink-0" />
-            <span>
-              Saved encrypted in workspace{' '}
-              <Link to={ROUTES.SECRETS} className="text-foreground underline underline-offset-2">
-                Secrets
-              </Link>
-              . Agents get them only when they connect.
-            </span>
-          </p>
-        )}
-        {shownError && (
-          <div role="alert" className="text-sm wrap-anywhere text-danger">
-            {shownError}
-            {!localError && testFailed && !busy && (
-              <Button size="sm" className="ml-2" onClick={() => submit(true)}>
-                Connect anyway
-              </Button>
+        }
+        const set = (value: string) => onType({ ...typed, values: { ...values, [field.key]: value } })
+        return (
+          <Field key={field.key} label={caption}>
+            {field.type === 'select' ? (
+              <ChoiceControl options={field.options} value={values[field.key] ?? ''} onChange={set} />
+            ) : (
+              <Input
+                data-autofocus={isFirst || undefined}
+                placeholder={field.placeholder}
+                value={values[field.key] ?? ''}
+                onChange={({ target }) => set(target.value)}
+              />
             )}
-          </div>
-        )}
-      </form>
-    </Dialog>
+          </Field>
+        )
+      })}
+      {fields.some(({ type }) => type === 'secret') && (
+        <p className="flex items-start gap-2 text-sm text-muted-foreground">
+          <Lock aria-hidden className="mt-0.5 size-3.5 shrink-0" />
+          <span>
+            Saved encrypted in workspace{' '}
+            <Link to={ROUTES.SECRETS} className="text-foreground underline underline-offset-2">
+              Secrets
+            </Link>
+            . Agents get them only when they connect.
+          </span>
+        </p>
+      )}
+      {shownError && (
+        <FailureNote
+          action={
+            !localError && testFailed && !busy && { label: 'Connect anyway', onClick: () => submit(true) }
+          }
+        >
+          {shownError}
+        </FailureNote>
+      )}
+    </FormDialog>
   )
 }
 

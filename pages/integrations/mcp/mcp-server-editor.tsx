@@ -1,14 +1,14 @@
 /** Adds a tool server by hand, or changes one. */
 import { ChevronDown } from 'lucide-react'
 import { Collapsible } from 'radix-ui'
-import { type FormEvent, useId, useState } from 'react'
+import { useState } from 'react'
 import type { EditConflict } from '@/core/use-shared-edit'
-import { Button } from '@/ui/button'
 import { ChangedElsewhereNotes } from '@/ui/changed-elsewhere'
-import { Dialog } from '@/ui/dialog'
 import { Field } from '@/ui/field'
+import { FormDialog } from '@/ui/form-dialog'
 import { Input, TextArea } from '@/ui/input'
 import { Select, SelectItem } from '@/ui/select'
+import { FailureNote } from '@/ui/states'
 import { Tab, TabList, TabPanel, Tabs } from '@/ui/tabs'
 import { CopyIconButton } from '@/ui/copy-snippet'
 import { newAuthorizationRow } from './mcp-config'
@@ -90,7 +90,6 @@ function OpenEditor({
   onClose,
   onConnect,
 }: McpServerEditorProps & { draft: McpServerDraft }) {
-  const formId = useId()
   const { transport, url, command, auth } = draft
   const nameError = nameErrorOf(draft.name.trim(), takenNames)
   const place = (transport === 'remote' ? url : command).trim()
@@ -98,156 +97,141 @@ function OpenEditor({
   const isOutOfReach = transport === 'stdio' || LOCAL_MCP_URL_PATTERN.test(place)
   const action = draft.id ? 'Save' : 'Connect'
 
-  const submit = (event: FormEvent) => {
-    event.preventDefault()
-    // A portal passes its events on to the form in which the dialog was written.
-    event.stopPropagation()
-    if (isReady && !busy) onConnect({ skipTest: false })
-  }
-  const submitLabel = () => {
-    if (testing) return 'Testing'
-    if (busy) return 'Connecting'
-    return testFailed ? 'Try again' : action
-  }
   return (
-    <Dialog
-      open
-      onOpenChange={(isOpen) => !isOpen && onClose()}
+    <FormDialog
       title={draft.id ? 'Edit MCP connection' : 'Add custom MCP'}
       description="Give your agents the tools from any MCP server."
-      footer={
-        <>
-          <Button onClick={onClose}>Cancel</Button>
-          <Button variant="primary" type="submit" form={formId} busy={busy} disabled={!busy && !isReady}>
-            {submitLabel()}
-          </Button>
-        </>
-      }
+      submitLabel={testFailed ? 'Try again' : action}
+      busyLabel={testing ? 'Testing' : 'Connecting'}
+      isBusy={busy}
+      isCancellable
+      canSubmit={busy || isReady}
+      validates
+      onSubmit={() => onConnect({ skipTest: false })}
+      onClose={onClose}
     >
-      <form id={formId} onSubmit={submit}>
-        <Tabs
-          value={transport}
-          onValueChange={(next) =>
-            next !== transport &&
-            change({
-              transport: next,
-              variables: next === 'remote' && auth === 'headers' ? [newAuthorizationRow()] : [],
-            })
-          }
-          className="gap-4"
-        >
-          <ChangedElsewhereNotes conflicts={conflicts} names={MEMBER_NAMES} textOf={memberText} />
-          <TabList label="Where the server runs">
-            <Tab value="remote">Remote</Tab>
-            <Tab value="stdio">Local command</Tab>
-          </TabList>
-          <Field label="Name" error={nameError}>
+      <Tabs
+        value={transport}
+        onValueChange={(next) =>
+          next !== transport &&
+          change({
+            transport: next,
+            variables: next === 'remote' && auth === 'headers' ? [newAuthorizationRow()] : [],
+          })
+        }
+        className="gap-4"
+      >
+        <ChangedElsewhereNotes conflicts={conflicts} names={MEMBER_NAMES} textOf={memberText} />
+        <TabList label="Where the server runs">
+          <Tab value="remote">Remote</Tab>
+          <Tab value="stdio">Local command</Tab>
+        </TabList>
+        <Field label="Name" error={nameError}>
+          <Input
+            data-autofocus
+            maxLength={64}
+            placeholder="my_server"
+            spellCheck={false}
+            autoComplete="off"
+            value={draft.name}
+            onChange={({ target }) => change({ name: target.value })}
+          />
+        </Field>
+        <TabPanel value="remote" className="flex flex-col gap-4">
+          <Field label="Server URL">
             <Input
-              data-autofocus
-              maxLength={64}
-              placeholder="my_server"
-              spellCheck={false}
-              autoComplete="off"
-              value={draft.name}
-              onChange={({ target }) => change({ name: target.value })}
+              type="url"
+              placeholder="https://example.com/mcp"
+              value={url}
+              onChange={({ target }) => change({ url: target.value })}
             />
           </Field>
-          <TabPanel value="remote" className="flex flex-col gap-4">
-            <Field label="Server URL">
-              <Input
-                type="url"
-                placeholder="https://example.com/mcp"
-                value={url}
-                onChange={({ target }) => change({ url: target.value })}
-              />
-            </Field>
-            <Field
-              label="Authentication"
-              hint={MCP_AUTH_OPTIONS.find(({ value }) => value === auth)?.description}
+          <Field
+            label="Authentication"
+            hint={MCP_AUTH_OPTIONS.find(({ value }) => value === auth)?.description}
+          >
+            <Select
+              value={auth}
+              onValueChange={(next) => {
+                if (next === auth) return
+                const rows = draft.variables.length > 0 ? draft.variables : [newAuthorizationRow()]
+                change({ auth: next, variables: next === 'headers' ? rows : [] })
+              }}
             >
-              <Select
-                value={auth}
-                onValueChange={(next) => {
-                  if (next === auth) return
-                  const rows = draft.variables.length > 0 ? draft.variables : [newAuthorizationRow()]
-                  change({ auth: next, variables: next === 'headers' ? rows : [] })
-                }}
-              >
-                {MCP_AUTH_OPTIONS.map(({ value, label, description }) => (
-                  <SelectItem key={value} value={value} hint={description}>
-                    {label}
-                  </SelectItem>
-                ))}
-              </Select>
-            </Field>
-            {auth === 'oauth' && (
-              <McpAdvancedOAuthSection
-                {...{ draft, secretNames, redirectUri }}
-                forceOpen={error?.includes('OAuth app') ?? false}
-                onChange={change}
-              />
-            )}
-            {auth === 'headers' && (
-              <SecretRowsEditor
-                kind="header"
-                keepLast
-                rows={draft.variables}
-                secretNames={secretNames}
-                onChange={(variables) => change({ variables })}
-              />
-            )}
-          </TabPanel>
-          <TabPanel value="stdio" className="flex flex-col gap-4">
-            <Field label="Command">
-              <Input
-                placeholder="npx"
-                spellCheck={false}
-                value={command}
-                onChange={({ target }) => change({ command: target.value })}
-              />
-            </Field>
-            <Field label="Arguments" hint="One per line.">
-              <TextArea
-                rows={3}
-                spellCheck={false}
-                className="font-mono text-sm"
-                placeholder={'-y\n@modelcontextprotocol/server-filesystem\n/workspace'}
-                value={draft.args}
-                onChange={({ target }) => change({ args: target.value })}
-              />
-            </Field>
-            <section className="flex flex-col gap-1.5">
-              <h3 className="text-sm font-medium">Environment variables</h3>
-              <SecretRowsEditor
-                kind="variable"
-                rows={draft.variables}
-                secretNames={secretNames}
-                onChange={(variables) => change({ variables })}
-              />
-            </section>
-          </TabPanel>
-          {isOutOfReach && (
-            <p className="rounded-lg bg-surface-sunken px-3 py-2 text-sm text-muted-foreground">
-              This runs where the agent runs, so it can't be tested here. Any problem shows up the first time
-              an agent uses it.
-            </p>
+              {MCP_AUTH_OPTIONS.map(({ value, label, description }) => (
+                <SelectItem key={value} value={value} hint={description}>
+                  {label}
+                </SelectItem>
+              ))}
+            </Select>
+          </Field>
+          {auth === 'oauth' && (
+            <McpAdvancedOAuthSection
+              {...{ draft, secretNames, redirectUri }}
+              forceOpen={error?.includes('OAuth app') ?? false}
+              onChange={change}
+            />
           )}
-          {signingIn && !error && (
-            <output className="text-sm text-muted-foreground">Finish signing in in the pop-up window.</output>
+          {auth === 'headers' && (
+            <SecretRowsEditor
+              kind="header"
+              keepLast
+              rows={draft.variables}
+              secretNames={secretNames}
+              onChange={(variables) => change({ variables })}
+            />
           )}
-          {error && (
-            <div role="alert" className="text-sm wrap-anywhere text-danger">
-              {error}
-              {testFailed && !busy && (
-                <Button size="sm" className="ml-2" onClick={() => onConnect({ skipTest: true })}>
-                  {`${action} anyway`}
-                </Button>
-              )}
-            </div>
-          )}
-        </Tabs>
-      </form>
-    </Dialog>
+        </TabPanel>
+        <TabPanel value="stdio" className="flex flex-col gap-4">
+          <Field label="Command">
+            <Input
+              placeholder="npx"
+              spellCheck={false}
+              value={command}
+              onChange={({ target }) => change({ command: target.value })}
+            />
+          </Field>
+          <Field label="Arguments" hint="One per line.">
+            <TextArea
+              rows={3}
+              spellCheck={false}
+              className="font-mono text-sm"
+              placeholder={'-y\n@modelcontextprotocol/server-filesystem\n/workspace'}
+              value={draft.args}
+              onChange={({ target }) => change({ args: target.value })}
+            />
+          </Field>
+          <section className="flex flex-col gap-1.5">
+            <h3 className="text-sm font-medium">Environment variables</h3>
+            <SecretRowsEditor
+              kind="variable"
+              rows={draft.variables}
+              secretNames={secretNames}
+              onChange={(variables) => change({ variables })}
+            />
+          </section>
+        </TabPanel>
+        {isOutOfReach && (
+          <p className="rounded-lg bg-surface-sunken px-3 py-2 text-sm text-muted-foreground">
+            This runs where the agent runs, so it can't be tested here. Any problem shows up the first time an
+            agent uses it.
+          </p>
+        )}
+        {signingIn && !error && (
+          <output className="text-sm text-muted-foreground">Finish signing in in the pop-up window.</output>
+        )}
+        {error && (
+          <FailureNote
+            action={
+              testFailed &&
+              !busy && { label: `${action} anyway`, onClick: () => onConnect({ skipTest: true }) }
+            }
+          >
+            {error}
+          </FailureNote>
+        )}
+      </Tabs>
+    </FormDialog>
   )
 }
 

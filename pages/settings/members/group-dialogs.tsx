@@ -12,18 +12,15 @@ import type { OrgGroup, OrgUser } from '@/core/records'
 import { useSharedChoice, useSharedEdit } from '@/core/use-shared-edit'
 import { AccessField } from '@/ui/access-field'
 import { userAccessOption } from '@/ui/access-options'
-import { Button } from '@/ui/button'
 import { ChangedElsewhereNotes } from '@/ui/changed-elsewhere'
-import { Dialog } from '@/ui/dialog'
 import { Field } from '@/ui/field'
 import { Input, TextArea } from '@/ui/input'
 import { orgUserDisplayName, orgUsersInGroup } from '@/ui/members'
 import { SettingsChip } from '@/ui/settings-rows'
-import { Spinner } from '@/ui/spinner'
 import { useGrowingList } from '@/ui/use-growing-list'
 import type { DirectoryChanges } from './directory-changes'
 import { FormDialog } from '@/ui/form-dialog'
-import { FailureNote } from '@/ui/states'
+import { LoadingNote } from '@/ui/states'
 import { isEveryone } from './groups-table'
 
 interface GroupDialogProps {
@@ -264,32 +261,23 @@ export function DeleteGroupDialog({
     onError: () => void changes.refresh(),
     unexplained: 'Failed to delete group',
   })
-  const isBusy = remove.isPending
   const error = remove.failure ?? (lookUp.error && messageOf(lookUp.error, 'Failed to load usage'))
 
   return (
-    <Dialog
-      open
-      onOpenChange={() => !isBusy && onClose()}
+    <FormDialog
       size="sm"
       title={`Delete “${group.name}”?`}
       description={deletionText(usage, isLoading, orgUsersInGroup(users, group.id).length)}
-      footer={
-        <>
-          <Button disabled={isBusy} onClick={onClose}>
-            Cancel
-          </Button>
-          <Button variant="danger" busy={isBusy} disabled={isLoading} onClick={() => remove.mutate()}>
-            {isBusy ? 'Deleting…' : 'Delete'}
-          </Button>
-        </>
-      }
+      submitLabel="Delete"
+      busyLabel="Deleting…"
+      danger
+      isBusy={remove.isPending}
+      canSubmit={!isLoading}
+      error={error ? capitalize(error) : undefined}
+      onSubmit={() => remove.mutate()}
+      onClose={onClose}
     >
-      {isLoading && (
-        <p className="flex items-center gap-2 text-muted-foreground">
-          <Spinner /> Loading where this group is used…
-        </p>
-      )}
+      {isLoading && <LoadingNote>Loading where this group is used…</LoadingNote>}
       {usage && usage.projects.length + usage.topics.length + usage.integrations.length > 0 && (
         <div className="flex max-h-72 flex-col gap-3 overflow-y-auto">
           <p className="font-medium">The group will be removed from:</p>
@@ -312,8 +300,7 @@ export function DeleteGroupDialog({
           />
         </div>
       )}
-      {error && <FailureNote className="mt-3">{capitalize(error)}</FailureNote>}
-    </Dialog>
+    </FormDialog>
   )
 }
 
