@@ -13,6 +13,26 @@ export function recordsOf<Row>(answer: readonly Row[] | null | undefined): Row[]
   return rows.filter(isRecord) as Row[]
 }
 
+/** Shorter texts do no harm. */
+const LONG_TEXT = 2000
+const MOST_MARKS = 100
+
+/** Some services spell a mark by its number. */
+const spelled = (escape: string, code?: string): string => {
+  const letter = code === undefined ? '' : String.fromCharCode(Number.parseInt(code, 16))
+  return /\p{M}/u.test(letter) ? letter : escape
+}
+
+/**
+ * What the service sends, in JSON, fit to be shown. A letter may carry any number of accents and other marks, and over
+ * tens of thousands a browser stops for minutes, in a message as in a name: so each keeps as many as a script could need.
+ */
+export function withFewMarks(json: string): string {
+  if (json.length < LONG_TEXT) return json
+  const text = /\\u(?!00)/i.test(json) ? json.replaceAll(/\\(?:u([\da-f]{4})|.)/gi, spelled) : json
+  return text.replaceAll(/\p{M}+/gu, (marks) => marks.slice(0, MOST_MARKS))
+}
+
 /** None for an absent or broken text, and for any value but an object. */
 export const parseJsonRecord = (text: string | null | undefined): JsonRecord | null => {
   if (!text?.trim()) return null

@@ -1,5 +1,6 @@
 import type { Duration } from 'effect'
 import type { StandardSchemaV1 } from 'effect/StandardSchema'
+import { withFewMarks } from '../json-record'
 import { timezoneHeaders } from '../time-zone'
 
 export const COMPANY_ID_HEADER = 'X-Orvel-Company-Id'
@@ -89,7 +90,7 @@ export async function readAnswer(response: Response, mode: ApiRequest['response'
       return response.text()
     default: {
       const text = response.status === 204 ? '' : await response.text()
-      return text === '' ? null : JSON.parse(text)
+      return text === '' ? null : JSON.parse(withFewMarks(text))
     }
   }
 }

@@ -1,5 +1,5 @@
 import { desktopBridge } from '../desktop/bridge'
-import { parseJsonRecord } from '../json-record'
+import { parseJsonRecord, withFewMarks } from '../json-record'
 import { channelKey, primaryFrameKey, type RealtimeFrame, routeFrameKeys } from './frame-routes'
 
 export type RealtimeListener = (text: string, frame: RealtimeFrame) => void
@@ -160,7 +160,8 @@ export class SocketRegistry {
     if (this.connected) this.ws!.send(JSON.stringify(frame))
   }
 
-  handleMessage(text: string): void {
+  handleMessage(sent: string): void {
+    const text = withFewMarks(sent)
     const frame = parseJsonRecord(text)
     if (!frame) return
     if (frame.channel === 'user') {
