@@ -12,7 +12,6 @@ import { Refusal, Reply, text } from './http/call'
 import { readPayload } from './http/exchange'
 import type { Hub } from './hub'
 import { inboxes } from './talks/inboxes'
-import { callSomebody } from './talks/call-company'
 import { transcribe } from './talks/jams'
 import { accountByEmail } from './people/people'
 import { endAllSessions, expireTokens } from './people/tokens'
@@ -71,7 +70,6 @@ export function createLevers({ hub, world, reset }: Machine): Levers {
       pull: () => Object.fromEntries(Object.entries(levers).map(([name, { does }]) => [name, does])),
     },
     'GET /practice/calls': { does: 'Tells the latest calls of the pages.', pull: () => calls },
-    'GET /practice/mail': { does: 'Tells what a real service would have mailed.', pull: () => world().mail },
     'POST /practice/reset': {
       does: 'Begins anew with the sample data.',
       pull() {
@@ -116,10 +114,6 @@ export function createLevers({ hub, world, reset }: Machine): Levers {
         hub.push(frame as Frame, email === undefined ? undefined : userId(email))
       },
     },
-    'POST /practice/call': {
-      does: '{ email, from }: has somebody call the account, in the direct message of the two.',
-      pull: (body) => callSomebody(world(), userId(body.from), userId(body.email)),
-    },
     'POST /practice/app-event': {
       does:
         '{ provider, name, record = {} }: has something happen in a connected app, as in "google-mail", ' +
@@ -144,14 +138,6 @@ export function createLevers({ hub, world, reset }: Machine): Levers {
         hub.drop()
         inboxes(world()).dropSockets()
       },
-    },
-    'POST /practice/end-inbox-sessions': {
-      does: 'Ends what the pages and the desktop host read the notifications with. They have to begin anew.',
-      pull: () => inboxes(world()).endSessions(),
-    },
-    'POST /practice/restart-inbox': {
-      does: '{ seconds = 0 }: says goodbye to whoever listens for notifications, and refuses them for so long.',
-      pull: ({ seconds }) => inboxes(world()).restart(Number(seconds) || 0),
     },
     'POST /practice/silence-sockets': {
       does: '{ silent = true }: keeps the sockets open, but neither speaks nor listens on them.',

@@ -1,8 +1,7 @@
 /** Colleagues who are at work come to calls by themselves, so that nobody who tries one stays alone in it. */
 import { Colleague } from '@practice/media-room/colleague'
 
-import { Refusal } from '../http/call'
-import { anchorAudience, enterJam, jamIn, mediaRooms, startJam, transcribe } from './jams'
+import { anchorAudience, enterJam, mediaRooms, transcribe } from './jams'
 import type { StoredJam } from './jams'
 import { accountOf } from '../people/people'
 import type { World } from '../world'
@@ -19,16 +18,6 @@ export function playColleague(world: World, jam: StoredJam, userId: string): Col
   room.add(colleague)
   enterJam(world, jam, userId)
   return colleague
-}
-
-/** Rings for somebody, in the name of a colleague. */
-export function callSomebody(world: World, callerId: string, userId: string): void {
-  const people = [callerId, userId].toSorted().join()
-  const talk = [...world.conversations.values()].find(
-    (one) => one.kind === 'dm' && one.user_ids.toSorted().join() === people,
-  )
-  if (!talk) throw new Refusal(404, 'These two have no direct message.')
-  playColleague(world, jamIn(world, talk) ?? startJam(world, talk, callerId), callerId)
 }
 
 export async function keepCompany(world: World, jam: StoredJam): Promise<void> {
