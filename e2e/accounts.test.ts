@@ -31,7 +31,7 @@ it('renews an expired account once for all windows, and keeps it signed in', asy
   const windows = [page, await openWindow(page), await openWindow(page), await openWindow(page)]
 
   for (const round of [1, 2, 3, 4, 5]) {
-    await talkTo(app.practice).call('/practice/expire-tokens', {}, { email: account!.email })
+    await app.pull('expire-tokens', { email: account!.email })
     const checked = windows.map((window) =>
       window.waitForResponse((answer) => answer.url().endsWith('/auth/me') && answer.ok()),
     )

@@ -103,7 +103,7 @@ it('makes what an agent proposes once, also where the page was loaded anew befor
   const create = page.getByRole('button', { name: 'Create channel' })
   await create.waitFor()
   const order = { path: '/tool-calls', method: 'POST', status: 503, body: {} }
-  await fetch(`${app.practice.url}/practice/next-calls`, { method: 'POST', body: JSON.stringify(order) })
+  await app.pull('next-calls', order)
   const refusal = page.waitForResponse('**/respond')
   await create.click()
   expect((await refusal).status()).toBe(503)

@@ -1,32 +1,15 @@
 /** Long answers of agents as the built pages draw them: under their own policy, and without any network. */
-import { addConversation, addMessage } from '@practice/workspace/talks/conversations'
-import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
+import { openAgentThread } from './kit/agent-thread'
 import { sharedWebApp } from './kit/shared-web-app'
 
 const app = await sharedWebApp()
 
-/** A thread in which an agent has given the answer. */
-async function openAnswer(content: string): Promise<Page> {
-  const { world } = app.practice
-  const project = [...world.projects.values()].find(({ name }) => name === 'Storefront')!
-  const thread = addConversation(world, {
-    kind: 'agent',
-    title: 'Long answers',
-    company_id: project.company_id,
-    project_id: project.id,
-    created_by: project.created_by,
-  })
-  addMessage(world, thread, { role: 'assistant', content })
-  const page = await app.enter()
-  await page.goto(`/p/${project.id}/${thread.id}`)
-  return page
-}
-
 const fence = (language: string, code: string) => `\`\`\`${language}\n${code}\n\`\`\``
 
 test('code has colours, and diagrams are drawn', async () => {
-  const page = await openAnswer(
+  const { page } = await openAgentThread(
+    app,
     [
       fence('ts', 'const answer = 42'),
       fence('mermaid', 'flowchart LR\n  A[Start] --> B[Goal]'),
@@ -46,7 +29,8 @@ test('code has colours, and diagrams are drawn', async () => {
 
 test('nothing in an answer calls another server', async () => {
   const outside = 'https://outside.example'
-  const page = await openAnswer(
+  const { page } = await openAgentThread(
+    app,
     [
       `![Chart](${outside}/a.png)`,
       `:::app-card{thumb="${outside}/b.png"}\nHi\n:::`,
@@ -62,5 +46,11 @@ test('nothing in an answer calls another server', async () => {
   await page.locator('.diagram svg', { hasText: 'Goal' }).waitFor()
   expect(called.filter((url) => url.startsWith(outside))).toEqual([])
   const asked = page.waitForRequest(`${outside}/a.png`)
-  await Promise.all([asked, page.getByRole('button', { name: /^Chart/ }).click()])
+  await Promise.all([
+    asked,
+    page
+      .getByRole('main')
+      .getByRole('button', { name: /^Chart/ })
+      .click(),
+  ])
 })

@@ -47,7 +47,7 @@ test('a drawing of an agent calls nobody', async () => {
 })
 
 test('two versions of a file become one, each time that it is contested', async () => {
-  const { page, panel, projectId } = await openAgentThread(app, 'Ready.')
+  const { page, panel, thread } = await openAgentThread(app, 'Ready.')
   const contest = async () => {
     await page.getByRole('textbox', { name: 'Type your message' }).click()
     await page.keyboard.insertText('Change the opening hours')
@@ -64,9 +64,9 @@ test('two versions of a file become one, each time that it is contested', async 
   await page.getByRole('button', { name: 'Review', exact: true }).waitFor({ state: 'detached' })
 
   const { token, companyId } = await talkTo(app.practice).signIn(app.practice.sampleAccounts[0]!.email)
-  const file = await fetch(`${app.practice.url}/api/projects/${projectId}/files/notes/opening-hours.md`, {
-    headers: { Authorization: `Bearer ${token}`, 'X-Orvel-Company-Id': companyId },
-  })
+  const path = `/api/projects/${thread.project_id}/files/notes/opening-hours.md`
+  const headers = { Authorization: `Bearer ${token}`, 'X-Orvel-Company-Id': companyId }
+  const file = await fetch(app.practice.url + path, { headers })
   expect(await file.text()).toMatch(/^Merged by hand. # Opening hours\n/)
 
   await contest()

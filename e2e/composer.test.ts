@@ -1,6 +1,5 @@
 /** Writing a message in a real browser: caret, chips, clipboard and input methods are its doing. */
 import { expect, test } from 'vitest'
-import { talkTo } from '@practice/workspace/testing'
 import { mainThreadMeter } from '../bench/main-thread'
 import { sharedWebApp } from './kit/shared-web-app'
 
@@ -235,7 +234,6 @@ test('menus tell screen readers which entry is active', async () => {
 
 test('text and files stay until both are sent, whatever happens to the upload', async () => {
   const { page, field, keys, written, sent } = await openThread('Why do pictures load twice?')
-  const { call } = talkTo(app.practice)
   const files = page.getByRole('list', { name: 'Attached files' }).getByRole('listitem')
   await page
     .getByLabel('Files to attach')
@@ -246,7 +244,7 @@ test('text and files stay until both are sent, whatever happens to the upload', 
   await page.getByRole('button', { name: 'Remove file wrong.txt' }).click()
   await keys.type('look')
 
-  await call('/practice/next-calls', {}, { path: '/upload/chat', status: 500 })
+  await app.pull('next-calls', { path: '/upload/chat', status: 500 })
   await field.press('Enter')
   await page.getByText('Failed to upload files').waitFor()
   await expect.poll(() => files.count()).toBe(1)

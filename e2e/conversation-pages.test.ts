@@ -1,7 +1,7 @@
 /** The pages on which people talk with agents and with each other, as their users go about them. */
-import { addConversation, addMessage } from '@practice/workspace/talks/conversations'
 import type { Locator, Page } from 'playwright-core'
 import { expect, test } from 'vitest'
+import { openAgentThread } from './kit/agent-thread'
 import { sharedWebApp } from './kit/shared-web-app'
 
 const app = await sharedWebApp()
@@ -71,15 +71,8 @@ test('whoever has gone on learns that no agent was made, and finds the message',
   const page = await app.enter()
   await page.getByTitle('Storefront').hover()
   await page.getByRole('button', { name: 'New thread in Storefront' }).click()
-  await fetch(`${app.practice.url}/practice/next-calls`, {
-    method: 'POST',
-    body: JSON.stringify({
-      path: `/projects/${project('Storefront').id}/threads`,
-      method: 'POST',
-      status: 503,
-      delay: 1_000,
-    }),
-  })
+  const path = `/projects/${project('Storefront').id}/threads`
+  await app.pull('next-calls', { path, method: 'POST', status: 503, delay: 1_000 })
   await write(page, 'Count the visitors')
   await page.getByTitle('launch', { exact: true }).click()
   await page.getByText("Couldn't start the agent").waitFor()
@@ -111,8 +104,7 @@ test('two people write with each other, and see what the other changes', async (
 })
 
 test('a message that cannot go yet says why, and stays', async () => {
-  const pull = (lever: string, order: object = {}) =>
-    fetch(`${app.practice.url}/practice/${lever}`, { method: 'POST', body: JSON.stringify(order) })
+  const { pull } = app
   /** At one go: a page that connects in between would know both for a moment. */
   const connectAnew = (isSilent: boolean) => pull('drop-sockets', { silent: isSilent })
   const page = await app.enter()
@@ -143,18 +135,8 @@ test('a message that cannot go yet says why, and stays', async () => {
 })
 
 test('a known conversation opens where it was left, with its draft', async () => {
-  const { company_id, id: project_id, created_by } = project('Storefront')
-  const thread = addConversation(world, {
-    kind: 'agent',
-    title: 'A long talk',
-    company_id,
-    project_id,
-    created_by,
-  })
-  for (let number = 1; number <= 120; number++)
-    addMessage(world, thread, { role: 'assistant', content: `Message ${number}\n\nwith a second line` })
-  const page = await app.enter()
-  await page.goto(`/p/${project_id}/${thread.id}`)
+  const answers = Array.from({ length: 120 }, (_, n) => `Message ${n + 1}\n\nwith a second line`)
+  const { page } = await openAgentThread(app, ...answers)
   await page.getByText('Message 120').waitFor()
   await composer(page).click()
   await page.keyboard.type('To be continued')
@@ -183,7 +165,7 @@ test('a known conversation opens where it was left, with its draft', async () =>
   await page.getByText('launch', { exact: true }).click()
   await page.getByRole('heading', { name: 'launch' }).waitFor()
   await page.goBack()
-  await page.getByRole('heading', { name: 'A long talk' }).waitFor()
+  await page.getByRole('heading', { name: 'Opening hours' }).waitFor()
   // Half a pixel may be rounded up or down.
   await expect.poll(firstSeen).toEqual([left[0], expect.closeTo(Number(left[1]), -1)])
   await expect.poll(() => composer(page).textContent()).toBe('To be continued')
@@ -280,17 +262,7 @@ test('a message is forwarded to people and a conversation at once', async () => 
 })
 
 test('people discuss what an agent has written beside it, and learn why replies are missing', async () => {
-  const { company_id, id: project_id, created_by } = project('Storefront')
-  const thread = addConversation(world, {
-    kind: 'agent',
-    title: 'Prices',
-    company_id,
-    project_id,
-    created_by,
-  })
-  addMessage(world, thread, { role: 'assistant', content: 'The new plan costs 9 a month.' })
-  const page = await app.enter()
-  await page.goto(`/p/${project_id}/${thread.id}`)
+  const { page, thread } = await openAgentThread(app, 'The new plan costs 9 a month.')
   await page.getByText('The new plan costs').hover()
   let isClosed = true
   const isDiscussion = ({ pathname }: URL) =>
@@ -348,10 +320,7 @@ test('a direct message has its new name everywhere; who is refused one learns wh
   await page.getByRole('button', { name: 'Name this conversation' }).click()
   const dialog = page.getByRole('dialog', { name: 'Rename conversation' })
   await dialog.getByRole('textbox', { name: 'Name' }).fill('Lunch')
-  await fetch(`${app.practice.url}/practice/next-calls`, {
-    method: 'POST',
-    body: JSON.stringify({ path: new URL(page.url()).pathname, method: 'PUT', status: 403 }),
-  })
+  await app.pull('next-calls', { path: new URL(page.url()).pathname, method: 'PUT', status: 403 })
   await dialog.getByRole('button', { name: 'Save' }).click()
   await dialog.getByText('Ordered answer 403.').waitFor()
   await dialog.getByRole('button', { name: 'Save' }).click()

@@ -1,14 +1,13 @@
 /** What runs by itself: flows that an agent builds and people start, and prompts that the clock starts. */
 import { flows } from '@practice/workspace/flows/flows'
-import { addConversation, addMessage } from '@practice/workspace/talks/conversations'
 import { schedules } from '@practice/workspace/schedules/schedules'
 import { stableId } from '@practice/workspace/world'
 import { expect, test } from 'vitest'
+import { openAgentThread } from './kit/agent-thread'
 import { sharedWebApp } from './kit/shared-web-app'
 
 const app = await sharedWebApp()
 const LAUNCH = stableId('channel northwind launch')
-const PROJECT = stableId('project numbers')
 
 const postsIn = (channel: string) => app.practice.world.messages.get(channel)!.map(({ content }) => content)
 
@@ -49,21 +48,8 @@ test('a flow is built by talking, taken back, and run until its message has arri
 })
 
 test('a flow stands beside the conversation that speaks of it, step by step', async () => {
-  const { world } = app.practice
-  const project = world.projects.get(PROJECT)!
-  const thread = addConversation(world, {
-    kind: 'agent',
-    title: 'The digest',
-    company_id: project.company_id,
-    project_id: project.id,
-    created_by: project.created_by,
-  })
-  const flow = stableId('flow Monday digest')
-  addMessage(world, thread, { role: 'assistant', content: `Here it is: <<flow:${flow}>>` })
-  const page = await app.enter()
-  await page.goto(`/p/${project.id}/${thread.id}`)
+  const { page, panel } = await openAgentThread(app, `Here it is: <<flow:${stableId('flow Monday digest')}>>`)
   await page.getByRole('button', { name: 'Monday digest' }).last().click()
-  const panel = page.getByRole('complementary', { name: 'Artifacts' })
   await panel.getByText(/^On · 4 nodes · 3 edges · updated/).waitFor()
   await panel.getByRole('button', { name: 'Tell the channel' }).click()
   await panel.getByRole('heading', { name: 'Tell the channel' }).waitFor()

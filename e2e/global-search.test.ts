@@ -1,4 +1,3 @@
-import { talkTo } from '@practice/workspace/testing'
 import { expect, it } from 'vitest'
 import { sharedWebApp } from './kit/shared-web-app'
 
@@ -43,16 +42,8 @@ it('searches once the typing pauses, opens what was found, and remembers the sea
 it('says when the search is down, whatever it still finds', async () => {
   const { page, palette, asked } = await openSearch()
   const user = { id: 'u', source: { name: 'Abel' } }
-  await talkTo(app.practice).call(
-    '/practice/next-calls',
-    {},
-    {
-      path: '/search',
-      status: 200,
-      body: { users: [user], total: 1 },
-      headers: { 'X-Search-Degraded': 'true' },
-    },
-  )
+  const headers = { 'X-Search-Degraded': 'true' }
+  await app.pull('next-calls', { path: '/search', status: 200, body: { users: [user], total: 1 }, headers })
   await page.keyboard.type('ab')
   await palette.getByText('Search is unavailable right now.').waitFor()
   expect(await palette.getByRole('option').count()).toBe(0)

@@ -97,13 +97,12 @@ it('sets a workspace up step by step, through Back, reloads and a lost network',
 it("joins the workspace of the address's domain, at the second attempt", async () => {
   const page = await signUp('kim@northwind.example')
   await heading(page, 'Join your team')
-  const { call } = talkTo(app.practice)
-  await call('/practice/next-calls', {}, { path: '/orgs/join', status: 500 })
+  await app.pull('next-calls', { path: '/orgs/join', status: 500 })
   await button(page, 'Join Northwind').click()
   await page.getByText('Failed to join organization').waitFor()
   await button(page, 'Join Northwind').dblclick()
   await page.getByText('Search Northwind').waitFor()
-  const { body: calls } = await call('/practice/calls')
+  const { body: calls } = await talkTo(app.practice).call('/practice/calls')
   expect(calls.filter(({ path }: { path: string }) => path === '/orgs/join')).toHaveLength(2)
 
   await page.goto('/onboarding')

@@ -1,10 +1,8 @@
-import { talkTo } from '@practice/workspace/testing'
 import { expect, it } from 'vitest'
 
 import { sharedWebApp } from './kit/shared-web-app'
 
 const app = await sharedWebApp()
-const lever = (name: string, body: object = {}) => talkTo(app.practice).call(`/practice/${name}`, {}, body)
 const pathOf = (url: string) => new URL(url).pathname
 
 it('waits for a service that is away while the page opens, and goes on by itself', async () => {
@@ -29,13 +27,13 @@ it('sends what was written over a dead line once it lives again, in its order, a
     await field.press('Enter')
     await page.getByRole('main').getByText(text, { exact: true }).first().waitFor()
   }
-  await lever('silence-sockets')
+  await app.pull('silence-sockets')
   await write('First')
   await page.waitForURL((url) => !url.pathname.endsWith('/new'))
   const path = pathOf(page.url())
   await write('Then')
   await page.goto('about:blank')
-  await lever('silence-sockets', { silent: false })
+  await app.pull('silence-sockets', { silent: false })
   await page.goto(path)
   const messages = app.practice.world.messages.get(path.split('/').at(-1)!)!
   const asked = () => messages.filter(({ role }) => role === 'user').map(({ content }) => content)
@@ -49,7 +47,7 @@ it('brings people back to where they were when the service ended their session',
   await page.getByRole('heading', { name: 'Notifications' }).waitFor()
   // An open page would hear of it too, and go to the sign-in by itself.
   await page.goto('about:blank')
-  await talkTo(app.practice).call('/practice/end-sessions', {}, { email: account!.email })
+  await app.pull('end-sessions', { email: account!.email })
   await page.goto('/settings/notifications')
   await page.getByText('Your session has ended. Sign in again to go on.').waitFor()
   await expect.poll(() => page.getByLabel('Email').inputValue()).toBe(account!.email)

@@ -27,6 +27,6 @@ it('connects for the chosen workspace, and anew with all subscriptions when the 
   expect(await first).toContain('subscribe company')
 
   const second = nextConnection(page)
-  await fetch(`${app.practice.url}/practice/drop-sockets`, { method: 'POST', body: '{}' })
+  await app.pull('drop-sockets')
   expect(await second).toContain('subscribe company')
 })

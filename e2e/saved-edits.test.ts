@@ -1,5 +1,4 @@
 /** What people change is saved, however soon they leave. */
-import { talkTo } from '@practice/workspace/testing'
 import { expect, it } from 'vitest'
 import { sharedWebApp } from './kit/shared-web-app'
 
@@ -10,7 +9,7 @@ it('sends the last choice though the page closes while an earlier one is being s
   const { world } = app.practice
   const project = [...world.projects.values()].find(({ name }) => name === 'Storefront')!
   const order = { path: `/projects/${project.id}`, method: 'PUT', delay: 600_000, status: 500 }
-  await talkTo(app.practice).call('/practice/next-calls', undefined, order)
+  await app.pull('next-calls', order)
 
   await page.goto(`/p/${project.id}/new`)
   await page.getByRole('button', { name: 'Project settings' }).click()

@@ -138,10 +138,7 @@ it('returns from an identity provider to the page that asked, and refuses whom i
 it('opens the page that asked for it, adds a second account, and signs the two out one by one', async () => {
   // An answer may come without a list of invitations, or with one to a workspace that is gone.
   for (const body of [{}, { invites: [{ invite_id: 'i1', company: null }] }])
-    await fetch(`${app.practice.url}/practice/next-calls`, {
-      method: 'POST',
-      body: JSON.stringify({ path: '/orgs/check', status: 200, body }),
-    })
+    await app.pull('next-calls', { path: '/orgs/check', status: 200, body })
   const page = await app.newPage()
   await page.goto('/schedules?from=mail')
   await signIn(page, yara())

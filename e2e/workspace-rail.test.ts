@@ -59,8 +59,7 @@ it('follows a change of mind while a workspace loads', async () => {
   page.on('response', (answer) => {
     if (answer.status() >= 400) refusals.push(answer.url())
   })
-  const { call } = talkTo(app.practice)
-  await call('/practice/next-calls', {}, { path: '/topics', delay: 700 })
+  await app.pull('next-calls', { path: '/topics', delay: 700 })
   const slow = page.waitForRequest('**/api/topics')
   await tile(page, 'Harbor Supply').click()
   await sidebar(page).getByText('Search Harbor Supply').waitFor()
@@ -84,7 +83,7 @@ it('offers an expired account for a new sign-in, and leaves the other one alone'
   await tile(page, 'Northwind').click()
   await sidebar(page).getByText('Search Northwind').waitFor()
 
-  await talkTo(app.practice).call('/practice/end-sessions', {}, { email: mina!.email })
+  await app.pull('end-sessions', { email: mina!.email })
   await page.reload()
   await tile(page, 'Northwind (active workspace)').waitFor()
   await sidebar(page).getByText('Storefront').waitFor()

@@ -4,6 +4,7 @@ import { findChromium } from '@host/runtime/chromium/find-chromium'
 import { type BrowserContext, chromium, type Page } from 'playwright-core'
 import { preview } from 'vite'
 import { type PracticeWorkspace, startPracticeWorkspace } from '@practice/workspace/server'
+import { talkTo } from '@practice/workspace/testing'
 import { callSwitches } from './call-switches'
 import { PATIENCE_MS } from './patience'
 import { signIn } from './sign-in'
@@ -39,6 +40,8 @@ export const startWebApp = async (given?: PracticeWorkspace) => {
     context.setDefaultTimeout(PATIENCE_MS)
     return context.newPage()
   }
+  /** A lever of the practice workspace. */
+  const pull = (lever: string, order: object = {}) => talkTo(practice).call(`/practice/${lever}`, {}, order)
   /** What a browser remembers of everybody who has signed in, by their address. */
   const signedIn = new Map<string, Memory>()
 
@@ -61,8 +64,9 @@ export const startWebApp = async (given?: PracticeWorkspace) => {
     },
     /** The practice workspace as it was at first; whoever has signed in has to do so again. */
     reset: async () => {
-      await fetch(`${practice.url}/practice/reset`, { method: 'POST' })
+      await pull('reset')
     },
+    pull,
     closePages: async () => {
       await Promise.all(browser.contexts().map((context) => context.close()))
     },
