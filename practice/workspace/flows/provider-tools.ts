@@ -36,9 +36,9 @@ export async function requireFlowTool(
     tool,
     async run(input) {
       if (!server) return { ...record(sampleOf(tool.output_schema)), asked: input }
-      const ask = (...[world, config, session]: Parameters<typeof listActions>) =>
-        callTool(world, config, session, name, record(input))
-      const { text, data } = await askServer(caller, server, ask)
+      const { text, data } = await askServer(caller, server, (client) =>
+        callTool(client, name, record(input)),
+      )
       return data ?? text
     },
   }

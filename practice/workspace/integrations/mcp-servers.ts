@@ -1,4 +1,6 @@
 /** The MCP servers of a workspace. Signing in to one is each member's own; an own sign-in may be shared. */
+import type { Client } from '@modelcontextprotocol/sdk/client/index.js'
+
 import type { McpServerConfig, ShareRecord } from '@/core/records'
 
 import { Refusal, text } from '../http/call'
@@ -6,6 +8,7 @@ import type { CallContext } from '../http/call'
 import { omit } from '../fields'
 import { accountOf, requireCompany } from '../people/people'
 import { withSecretValues } from '../resources/keys'
+import { withServer } from './tool-client'
 import type { RemoteConfig, ToolSession } from './tool-client'
 import { isoNow, newId, stableId, worldPart } from '../world'
 import type { World } from '../world'
@@ -83,7 +86,7 @@ export const removeMcpServer = (context: CallContext, server: McpServer): boolea
   servers(context.world).delete(server.id)
 
 /** Whose account the person uses there: the own one first, then one that a colleague shares. */
-export function signInFor(world: World, { signIns }: McpServer, userId: string) {
+function signInFor(world: World, { signIns }: McpServer, userId: string) {
   const own = signIns.get(userId)
   if (own) return { ownerId: userId, ...own }
   const isLent = ({ shares }: SignIn) =>
@@ -121,14 +124,14 @@ export const filledConfig = (world: World, companyId: string, config: RemoteConf
 export async function askServer<Answer>(
   { world, userId }: Caller,
   server: McpServer,
-  ask: (world: World, config: RemoteConfig, session?: ToolSession) => Promise<Answer>,
+  ask: (client: Client) => Promise<Answer>,
 ): Promise<Answer> {
   const { config, company_id } = server
   if (config.transport === 'stdio')
     throw new Refusal(409, 'An agent lists its tools the first time that it uses them.')
   const signIn = signInFor(world, server, userId)
   if (config.auth === 'oauth' && !signIn) throw new Refusal(409, 'Sign in to see the tools.')
-  return ask(world, filledConfig(world, company_id, config), signIn?.session)
+  return withServer(world, filledConfig(world, company_id, config), signIn?.session, ask)
 }
 
 /** What the person's agents can reach now. */

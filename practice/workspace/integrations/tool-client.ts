@@ -125,7 +125,8 @@ export async function endToolSignIn(
   }
 }
 
-async function withServer<Answer>(
+/** `config` holds the values of its secrets here. */
+export async function withServer<Answer>(
   world: World,
   config: RemoteConfig,
   session: ToolSession | undefined,
@@ -151,60 +152,46 @@ async function withServer<Answer>(
   }
 }
 
-/** `config` holds the values of its secrets here. */
-export const listTools = (
-  world: World,
-  config: RemoteConfig,
-  session?: ToolSession,
-): Promise<Required<Pick<McpServerTools, 'tools' | 'skills'>>> =>
-  withServer(world, config, session, async (client) => {
-    const { tools } = await client.listTools({}, PATIENCE)
-    const resources = client.getServerCapabilities()?.resources
-      ? (await client.listResources({}, PATIENCE)).resources
-      : []
-    return {
-      tools: tools.map(({ name, title, description, annotations }) => ({
-        name,
-        ...(title && { title }),
-        ...(description && { description }),
-        ...(annotations?.readOnlyHint !== undefined && { read_only: annotations.readOnlyHint }),
-      })),
-      skills: resources
-        .filter(({ uri }) => uri.startsWith('skill://'))
-        .map(({ uri, name, description }) => ({ uri, name, ...(description && { description }) })),
-    }
-  })
+export async function listTools(client: Client): Promise<Required<Pick<McpServerTools, 'tools' | 'skills'>>> {
+  const { tools } = await client.listTools({}, PATIENCE)
+  const resources = client.getServerCapabilities()?.resources
+    ? (await client.listResources({}, PATIENCE)).resources
+    : []
+  return {
+    tools: tools.map(({ name, title, description, annotations }) => ({
+      name,
+      ...(title && { title }),
+      ...(description && { description }),
+      ...(annotations?.readOnlyHint !== undefined && { read_only: annotations.readOnlyHint }),
+    })),
+    skills: resources
+      .filter(({ uri }) => uri.startsWith('skill://'))
+      .map(({ uri, name, description }) => ({ uri, name, ...(description && { description }) })),
+  }
+}
 
 /** The same tools, as steps of flows. */
-export const listActions = (
-  world: World,
-  config: RemoteConfig,
-  session?: ToolSession,
-): Promise<FlowAction[]> =>
-  withServer(world, config, session, async (client) => {
-    const { tools } = await client.listTools({}, PATIENCE)
-    return tools.map(({ name, description = '', inputSchema, outputSchema }) => ({
-      name,
-      description,
-      input_schema: inputSchema,
-      output_schema: outputSchema ?? { type: 'object', properties: {} },
-      output_source: outputSchema ? 'declared' : 'text',
-      opaque: ['command', 'code', 'script'].some((input) => input in (inputSchema.properties ?? {})),
-    }))
-  })
+export async function listActions(client: Client): Promise<FlowAction[]> {
+  const { tools } = await client.listTools({}, PATIENCE)
+  return tools.map(({ name, description = '', inputSchema, outputSchema }) => ({
+    name,
+    description,
+    input_schema: inputSchema,
+    output_schema: outputSchema ?? { type: 'object', properties: {} },
+    output_source: outputSchema ? 'declared' : 'text',
+    opaque: ['command', 'code', 'script'].some((input) => input in (inputSchema.properties ?? {})),
+  }))
+}
 
 /** `data` only of a tool that declares it. */
-export const callTool = (
-  world: World,
-  config: RemoteConfig,
-  session: ToolSession | undefined,
+export async function callTool(
+  client: Client,
   name: string,
-  input: Record<string, unknown>,
-): Promise<{ text: string; data?: unknown }> =>
-  withServer(world, config, session, async (client) => {
-    const answer = await client.callTool({ name, arguments: input }, undefined, PATIENCE)
-    const parts = Array.isArray(answer.content) ? (answer.content as { type: string; text?: string }[]) : []
-    const words = parts.map(({ text = '' }) => text).join('\n')
-    if (answer.isError) throw new Refusal(422, words)
-    return { text: words, data: answer.structuredContent }
-  })
+  input: Readonly<Record<string, unknown>>,
+): Promise<{ text: string; data?: unknown }> {
+  const answer = await client.callTool({ name, arguments: input }, undefined, PATIENCE)
+  const parts = Array.isArray(answer.content) ? (answer.content as { type: string; text?: string }[]) : []
+  const words = parts.map(({ text = '' }) => text).join('\n')
+  if (answer.isError) throw new Refusal(422, words)
+  return { text: words, data: answer.structuredContent }
+}

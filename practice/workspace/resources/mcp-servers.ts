@@ -16,7 +16,13 @@ import {
 import type { McpServer } from '../integrations/mcp-servers'
 import { addShare, removeShare } from '../integrations/shares'
 import { isAdmin } from '../people/people'
-import { answerOutside, beginToolSignIn, endToolSignIn, listTools } from '../integrations/tool-client'
+import {
+  answerOutside,
+  beginToolSignIn,
+  endToolSignIn,
+  listTools,
+  withServer,
+} from '../integrations/tool-client'
 import type { RemoteConfig, ToolSession } from '../integrations/tool-client'
 import { newId, worldPart } from '../world'
 import type { World } from '../world'
@@ -96,7 +102,7 @@ export const mcpServers = [
   post('/mcp-servers/test', async ({ world, companyId, body }) => {
     const config = readConfig(body.config)
     if (config.transport === 'stdio') return { ok: true }
-    const { tools } = await listTools(world, filledConfig(world, companyId, config))
+    const { tools } = await withServer(world, filledConfig(world, companyId, config), undefined, listTools)
     return { ok: true, tools: tools.length }
   }),
 
