@@ -7,9 +7,8 @@ import { Refusal, text } from '../http/call'
 import type { CallContext } from '../http/call'
 import { omit } from '../fields'
 import { accountOf, requireCompany } from '../people/people'
-import { withSecretValues } from '../resources/keys'
 import { withServer } from './tool-client'
-import type { RemoteConfig, ToolSession } from './tool-client'
+import type { ToolSession } from './tool-client'
 import { isoNow, newId, stableId, worldPart } from '../world'
 import type { World } from '../world'
 
@@ -114,12 +113,6 @@ export function mcpServerRecord({ world, userId }: CallContext, server: McpServe
   }
 }
 
-/** As it goes out: with the values of the secrets that it names. */
-export const filledConfig = (world: World, companyId: string, config: RemoteConfig): RemoteConfig => ({
-  ...config,
-  headers: withSecretValues(world, companyId, config.headers ?? {}),
-})
-
 /** Refuses where the person can't reach the server. */
 export async function askServer<Answer>(
   { world, userId }: Caller,
@@ -131,7 +124,7 @@ export async function askServer<Answer>(
     throw new Refusal(409, 'An agent lists its tools the first time that it uses them.')
   const signIn = signInFor(world, server, userId)
   if (config.auth === 'oauth' && !signIn) throw new Refusal(409, 'Sign in to see the tools.')
-  return withServer(world, filledConfig(world, company_id, config), signIn?.session, ask)
+  return withServer(world, company_id, config, signIn?.session, ask)
 }
 
 /** What the person's agents can reach now. */

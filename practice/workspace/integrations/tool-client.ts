@@ -10,6 +10,7 @@ import type { McpServerConfig } from '@/core/records'
 import { createToolServers } from '@practice/tool-server/tool-server'
 
 import { Refusal } from '../http/call'
+import { withSecretValues } from '../resources/keys'
 import { worldPart } from '../world'
 import type { World } from '../world'
 
@@ -125,9 +126,9 @@ export async function endToolSignIn(
   }
 }
 
-/** `config` holds the values of its secrets here. */
 export async function withServer<Answer>(
   world: World,
+  companyId: string,
   config: RemoteConfig,
   session: ToolSession | undefined,
   use: (client: Client) => Promise<Answer>,
@@ -139,7 +140,7 @@ export async function withServer<Answer>(
   const client = new Client({ name: 'Orvel', version: '1.0.0' })
   const transport = new StreamableHTTPClientTransport(new URL(config.url), {
     fetch: reach(world),
-    requestInit: { headers: config.headers ?? {} },
+    requestInit: { headers: withSecretValues(world, companyId, config.headers ?? {}) },
     ...(session && { authProvider: providerOf(session, { redirectUrl: world.pagesUrl }) }),
   })
   try {

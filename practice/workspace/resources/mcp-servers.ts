@@ -6,7 +6,6 @@ import type { CallContext } from '../http/call'
 import {
   addMcpServer,
   askServer,
-  filledConfig,
   mcpServerRecord,
   mcpServersOf,
   readConfig,
@@ -102,7 +101,7 @@ export const mcpServers = [
   post('/mcp-servers/test', async ({ world, companyId, body }) => {
     const config = readConfig(body.config)
     if (config.transport === 'stdio') return { ok: true }
-    const { tools } = await withServer(world, filledConfig(world, companyId, config), undefined, listTools)
+    const { tools } = await withServer(world, companyId, config, undefined, listTools)
     return { ok: true, tools: tools.length }
   }),
 

@@ -20,7 +20,7 @@ export interface GuestNews {
   icons: string[]
   audible: boolean
   /** An element fills the screen, or leaves it. */
-  screen: boolean
+  screen: null
   cursor: string
   context: GuestContext
   copied: string
@@ -179,8 +179,7 @@ function watchSound({ tell }: Ends): void {
 }
 
 function watchScreen({ tell }: Ends): void {
-  const read = () => tell('screen', document.fullscreenElement !== null)
-  document.addEventListener('fullscreenchange', read, true)
+  document.addEventListener('fullscreenchange', () => tell('screen', null), true)
 }
 
 function watchPointer({ tell, afterPage }: Ends): void {
