@@ -3,7 +3,7 @@ import type { DesktopBridge } from '@host/bridge'
 import { afterAll, beforeAll, expect, it } from 'vitest'
 
 import { type Desktop, startDesktop } from './kit/desktop'
-import { signInToDesktop } from './kit/sign-in'
+import { enterDesktop } from './kit/sign-in'
 import { type Site, startSite } from './kit/site'
 
 declare const desktopBridge: DesktopBridge
@@ -20,10 +20,8 @@ afterAll(async () => {
 })
 
 it('browses beside the page, and steps back for the dialogs of the pages', async () => {
-  const { page, act, practice } = desktop
-  await signInToDesktop(desktop, practice.sampleAccounts[0]!)
-  await page.getByRole('button', { name: 'Northwind' }).click()
-  await page.getByTitle('Storefront').waitFor()
+  const { page, act } = desktop
+  await enterDesktop(desktop)
 
   await act({ do: 'choose menu item', item: 'Toggle Browser' })
   const panel = page.getByRole('complementary', { name: 'Browser' })

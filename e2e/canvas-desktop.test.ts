@@ -3,15 +3,14 @@ import { canvases } from '@practice/workspace/canvases/canvases'
 import { expect, it, onTestFinished } from 'vitest'
 
 import { startDesktop } from './kit/desktop'
-import { signInToDesktop } from './kit/sign-in'
+import { enterDesktop } from './kit/sign-in'
 
 it('runs a canvas, and opens no address in the system’s browser that it goes to by itself', async () => {
   const desktop = await startDesktop()
   onTestFinished(() => desktop.stop())
   const { page, practice, look } = desktop
   const canvas = [...canvases(practice.world).values()].find(({ name }) => name === 'Packing list')!
-  await signInToDesktop(desktop, practice.sampleAccounts[0]!)
-  await page.getByRole('button', { name: 'Northwind' }).click()
+  await enterDesktop(desktop)
   const { openedUrls: before } = await look()
 
   const open = async () => {

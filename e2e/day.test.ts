@@ -6,7 +6,7 @@ import { startPracticeWorkspace, type PracticeWorkspace } from '@practice/worksp
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, it } from 'vitest'
 import { startDesktop, type Desktop } from './kit/desktop'
-import { signInToDesktop } from './kit/sign-in'
+import { enterDesktop } from './kit/sign-in'
 
 const home = mkdtempSync(join(tmpdir(), 'orvel-day-'))
 let practice: PracticeWorkspace
@@ -14,8 +14,7 @@ let desktop: Desktop
 beforeAll(async () => {
   practice = await startPracticeWorkspace({ agentPace: 0 })
   desktop = await startDesktop({ practice, home })
-  await signInToDesktop(desktop, practice.sampleAccounts[0]!)
-  await desktop.page.getByRole('button', { name: 'Northwind' }).click()
+  await enterDesktop(desktop)
 })
 afterAll(async () => {
   await desktop?.stop()

@@ -2,7 +2,7 @@
 import { afterAll, beforeAll, expect, it } from 'vitest'
 import { type Desktop, startDesktop } from './kit/desktop'
 import { pressEverything } from './kit/press-everything'
-import { signInToDesktop } from './kit/sign-in'
+import { enterDesktop } from './kit/sign-in'
 import { type Site, startSite } from './kit/site'
 
 const LIMIT_MS = 900_000
@@ -12,9 +12,7 @@ let site: Site
 beforeAll(async () => {
   site = await startSite()
   desktop = await startDesktop()
-  await signInToDesktop(desktop, desktop.practice.sampleAccounts[0]!)
-  await desktop.page.getByRole('button', { name: 'Northwind' }).click()
-  await desktop.page.getByTitle('Storefront').waitFor()
+  await enterDesktop(desktop)
 }, LIMIT_MS)
 afterAll(async () => {
   await desktop?.stop()

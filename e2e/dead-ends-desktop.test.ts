@@ -2,7 +2,7 @@
 import { afterAll, beforeAll, expect, it } from 'vitest'
 import { type Desktop, startDesktop } from './kit/desktop'
 import { pressEverything } from './kit/press-everything'
-import { signInToDesktop } from './kit/sign-in'
+import { enterDesktop } from './kit/sign-in'
 
 let desktop: Desktop
 beforeAll(async () => {
@@ -11,10 +11,8 @@ beforeAll(async () => {
 afterAll(() => desktop?.stop())
 
 it('leads nowhere in vain on the desktop', async () => {
-  const { page, practice } = desktop
-  await signInToDesktop(desktop, practice.sampleAccounts[0]!)
-  await page.getByRole('button', { name: 'Northwind' }).click()
-  await page.getByTitle('Storefront').waitFor()
+  const { page } = desktop
+  await enterDesktop(desktop)
   const { faults, pressed } = await pressEverything(page, { from: ['/'], avoid: /^\//, spare: /^Sign out/ })
   expect(faults).toEqual([])
   expect(pressed).toBeGreaterThan(30)

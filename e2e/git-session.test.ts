@@ -2,34 +2,20 @@
 import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 
-import { talkTo } from '@practice/workspace/testing'
 import { expect, it, onTestFinished } from 'vitest'
 
 import { startDesktop } from './kit/desktop'
-import { signInToDesktop } from './kit/sign-in'
+import { openLocalThread } from './kit/local-thread'
 
 it('commits and pushes what an agent wrote on this machine', async () => {
   const desktop = await startDesktop()
   onTestFinished(() => desktop.stop())
-  const [account] = desktop.practice.sampleAccounts
-  await signInToDesktop(desktop, account!)
-  await desktop.page.getByRole('button', { name: 'Northwind' }).click()
-  await expect.poll(desktop.readLog).toMatch(/\[local-agent:.+ready/)
-
-  const workspace = talkTo(desktop.practice)
-  const yara = await workspace.signIn(account!.email)
-  const { body: projects } = await workspace.call('/api/projects', yara)
-  const { id: projectId } = projects.find(({ name }: { name: string }) => name === 'Storefront')
-  const projectPath = `/api/projects/${projectId}`
-  const { body: thread } = await workspace.call(`${projectPath}/threads`, yara, { agent_type: 'local' })
-  const { session_id: sessionId } = thread
+  const { workspace, yara, projectId, sessionId, ask } = await openLocalThread(desktop)
   // The thread's page looks at its session before anything is written there.
+  const projectPath = `/api/projects/${projectId}`
   const session = `${projectPath}/git/sessions/${sessionId}`
   await workspace.call(session, yara)
-  const socket = await workspace.listen(yara)
-  socket.send({ type: 'subscribe', channel: 'chat', session_id: sessionId })
-  socket.send({ type: 'message', session_id: sessionId, content: 'Write “Hello” to docs/hello.md' })
-  await socket.next('message', ({ data }) => data.role === 'assistant' && data.status === 'done')
+  await ask('Write “Hello” to docs/hello.md')
 
   const ids = { workspaceId: yara.companyId, projectId, sessionId }
   const root = join(desktop.home, '.orvel/workspace', yara.companyId, projectId)
@@ -38,7 +24,12 @@ it('commits and pushes what an agent wrote on this machine', async () => {
   const { branch_name: branchName } = (await workspace.call(session, yara)).body
   expect(branchName).toBe('orvel/write-hello-to-docs-hello-md')
   const asked = { ...ids, authToken: yara.token, branchName }
-  const commit = { ...asked, commitMessage: 'Say hello', authorName: 'Yara', authorEmail: account!.email }
+  const commit = {
+    ...asked,
+    commitMessage: 'Say hello',
+    authorName: 'Yara',
+    authorEmail: 'yara@northwind.example',
+  }
   const answers = await desktop.page.evaluate(
     async ({ asked, commit }) => {
       const bridge = desktopBridge!

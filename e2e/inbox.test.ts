@@ -6,7 +6,7 @@ import type { PracticeWorkspace } from '@practice/workspace/server'
 import { expect, it, onTestFinished } from 'vitest'
 
 import { startDesktop } from './kit/desktop'
-import { signInToDesktop } from './kit/sign-in'
+import { enterDesktop } from './kit/sign-in'
 import { startWebApp } from './kit/web-app'
 
 /** Mina mentions Yara in the channel #launch. */
@@ -41,8 +41,7 @@ it('notifies by the system while no window shows, and counts what is unread', as
   const desktop = await startDesktop()
   onTestFinished(() => desktop.stop())
   const { page, act, look, practice } = desktop
-  await signInToDesktop(desktop, practice.sampleAccounts[0]!)
-  await page.getByRole('button', { name: 'Northwind' }).click()
+  await enterDesktop(desktop)
   await page.getByRole('button', { name: 'Notifications, 3 need you' }).waitFor()
   await expect.poll(desktop.readLog).toContain('[novu-background] socket connected')
   await expect.poll(async () => (await look()).badge).toBeGreaterThan(0)

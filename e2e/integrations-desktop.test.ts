@@ -1,7 +1,7 @@
 /** A sign-in to a tool server that begins in the application and goes through the system's browser. */
 import { afterAll, beforeAll, expect, it } from 'vitest'
 import { type Desktop, startDesktop } from './kit/desktop'
-import { signInToDesktop } from './kit/sign-in'
+import { enterDesktop } from './kit/sign-in'
 import { startWebApp, type WebApp } from './kit/web-app'
 
 let desktop: Desktop
@@ -16,9 +16,8 @@ afterAll(async () => {
 })
 
 it('comes back from the system browser with the connection', async () => {
-  const { page, practice } = desktop
-  await signInToDesktop(desktop, practice.sampleAccounts[0]!)
-  await page.getByRole('button', { name: 'Northwind' }).click()
+  const { page } = desktop
+  await enterDesktop(desktop)
   await page.getByRole('link', { name: 'Integrations' }).click()
   await page.getByLabel('Search apps').fill('Todoist')
   const row = page.getByRole('listitem').filter({ hasText: 'Todoist' })

@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, expect, it } from 'vitest'
 import { type Desktop, startDesktop } from './kit/desktop'
-import { signInToDesktop } from './kit/sign-in'
+import { enterDesktop } from './kit/sign-in'
 
 let desktop: Desktop
 beforeAll(async () => {
@@ -11,10 +11,8 @@ afterAll(() => desktop?.stop())
 const trayLabels = async () => (await desktop.look()).tray?.menu.map(({ label }) => label) ?? []
 
 it('is led by the tray and the menu of the desktop, and leaves the tray empty', async () => {
-  const { page, act, practice } = desktop
-  await signInToDesktop(desktop, practice.sampleAccounts[0]!)
-  await page.getByRole('button', { name: 'Northwind' }).click()
-  await page.getByTitle('Storefront').waitFor()
+  const { page, act } = desktop
+  await enterDesktop(desktop)
   await expect.poll(trayLabels).toEqual(expect.arrayContaining(['Faster checkout page', 'Storefront']))
 
   await act({ do: 'choose tray item', item: 'Faster checkout page' })

@@ -13,15 +13,15 @@ export async function signIn(page: Page, { email, password }: { email: string; p
   await page.getByRole('button', { name: 'Sign in' }).click()
 }
 
-/** Signs in to the desktop application, whose user does so in a browser and comes back through a link. */
-export async function signInToDesktop(
-  { page, look, startAgain, practice }: Desktop,
-  account: { email: string },
-): Promise<void> {
+/** Brings Yara into Northwind in the desktop application: its user signs in in a browser and comes back by a link. */
+export async function enterDesktop({ page, look, startAgain, practice }: Desktop): Promise<void> {
   await page.getByRole('button', { name: 'Continue in browser' }).click()
   const opened = await vi.waitUntil(async () => (await look()).openedUrls[0], PATIENCE_MS)
   const { state, challenge } = Object.fromEntries(new URL(opened).searchParams)
   const { signIn, call } = talkTo(practice)
-  const { body } = await call('/api/auth/desktop/code', await signIn(account.email), { challenge })
+  const yara = await signIn(practice.sampleAccounts[0]!.email)
+  const { body } = await call('/api/auth/desktop/code', yara, { challenge })
   await startAgain(`orvel://auth?${new URLSearchParams({ code: body.code, state: state! })}`)
+  await page.getByRole('button', { name: 'Northwind' }).click()
+  await page.getByTitle('Storefront').waitFor()
 }
