@@ -1,8 +1,9 @@
 import { KeyRound, X } from 'lucide-react'
-import { useCallback, useEffect, useState } from 'react'
+import { useEffect, useState } from 'react'
 import { useAuth } from '@/core/accounts/auth-provider'
 import { isWebAuthnSupported } from '@/core/accounts/web-authn'
 import { trackEvent } from '@/core/analytics'
+import { useTimeout } from '@/core/clock'
 import { Button } from '@/ui/button'
 import { cn } from '@/ui/cn'
 import { IconButton } from '@/ui/icon-button'
@@ -40,21 +41,17 @@ function Offer({ accountId, isOnboarding, hasLists }: OfferProps) {
   /** The pointer or the focus is on the card. */
   const [isHeld, setHeld] = useState(false)
 
-  const close = useCallback(() => {
+  const close = () => {
     clearPendingPasskeyOffer()
     setOpen(false)
-  }, [])
+  }
 
   useEffect(() => {
     if (isOpen) trackEvent('passkey_offer', { action: 'shown' })
     else if (!isWebAuthnSupported()) clearPendingPasskeyOffer()
   }, [isOpen])
 
-  useEffect(() => {
-    if (!isOpen || isBusy || isHeld) return undefined
-    const timer = setTimeout(close, SHOWN_FOR)
-    return () => clearTimeout(timer)
-  }, [isOpen, isBusy, isHeld, close])
+  useTimeout(close, SHOWN_FOR, isOpen && !isBusy && !isHeld)
 
   const accept = async () => {
     await registerPasskey('Passkey')

@@ -1,7 +1,8 @@
 import { CircleCheck, Lock, Mail } from 'lucide-react'
-import { useEffect, useState } from 'react'
+import { useState } from 'react'
 import { Link, useNavigate, useSearchParams } from 'react-router'
 import { confirmPasswordReset, requestPasswordReset } from '@/core/accounts/sign-in'
+import { useTimeout } from '@/core/clock'
 import { deployment } from '@/core/config'
 import { ROUTES } from '@/core/paths'
 import { Button } from '@/ui/button'
@@ -107,11 +108,7 @@ function ResetConfirmForm({ token }: { token: string }) {
   const [isDone, setDone] = useState(false)
   const errorOf = (field: string) => failure?.field === field && failure.message
 
-  useEffect(() => {
-    if (!isDone) return undefined
-    const timer = setTimeout(() => void navigate(ROUTES.LOGIN, { replace: true }), NOTICE)
-    return () => clearTimeout(timer)
-  }, [isDone, navigate])
+  useTimeout(() => void navigate(ROUTES.LOGIN, { replace: true }), NOTICE, isDone)
 
   const confirm = async () => {
     await confirmPasswordReset(token, password)

@@ -1,6 +1,7 @@
 import { useAtomValue } from '@effect/atom-react'
 import { Effect } from 'effect'
 import { Atom } from 'effect/reactivity'
+import { useEffect } from 'react'
 import { useScopedEffect } from './scoped-effect'
 import { useLatest } from './use-latest'
 
@@ -45,6 +46,16 @@ function useRepeated(
     }
   })
   useScopedEffect(loop, [period, runInBackground, immediate])
+}
+
+/** Calls back once, when `reason` has stood for that long; not while there is none. */
+export function useTimeout(callback: () => void, delay: number, reason: unknown): void {
+  const latest = useLatest(callback)
+  useEffect(() => {
+    if (!reason) return undefined
+    const timer = setTimeout(() => latest()(), delay)
+    return () => clearTimeout(timer)
+  }, [reason, delay, latest])
 }
 
 /** Calls back again and again while the screen stands. A callback that throws ends the repetition. */

@@ -8,6 +8,7 @@ import { useAuth } from '@/core/accounts/auth-provider'
 import { pagePlace } from '@/core/accounts/auth-state'
 import { isUser } from '@/core/accounts/user-key'
 import { sendFrom } from '@/core/api/request-place'
+import { useTimeout } from '@/core/clock'
 import { isMacDesktopApp } from '@/core/desktop/bridge'
 import { jamsApi } from '@/core/endpoints/jams'
 import { useDocumentTitle } from '@/core/page-meta'
@@ -126,14 +127,7 @@ function CallWindow({ kind, id }: CallWindowProps) {
 
   /** Shows only where a browser doesn't let the page close its window. */
   const [sentAway, setSentAway] = useState<ClosedCall | null>(null)
-  useEffect(() => {
-    if (!sentAway) return undefined
-    const timer = setTimeout(() => {
-      writeClosedCall(sentAway)
-      setClosed(sentAway)
-    }, CLOSING_MS)
-    return () => clearTimeout(timer)
-  }, [sentAway])
+  useTimeout(() => showClosed(sentAway), CLOSING_MS, sentAway)
 
   const hasBegun = useRef(closed !== null)
   const begin = useLatest(async () => {

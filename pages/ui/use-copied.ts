@@ -1,4 +1,5 @@
-import { useEffect, useState } from 'react'
+import { useState } from 'react'
+import { useTimeout } from '@/core/clock'
 import { tellFailure } from './tell-failure'
 
 const SHOWN_MS = 2000
@@ -6,11 +7,7 @@ const SHOWN_MS = 2000
 /** Copies a text, and says so for two seconds, or that it failed. */
 export function useCopied(): [copied: boolean, copy: (text: string) => void] {
   const [copiedAt, setCopiedAt] = useState(0)
-  useEffect(() => {
-    if (copiedAt === 0) return undefined
-    const timer = setTimeout(() => setCopiedAt(0), SHOWN_MS)
-    return () => clearTimeout(timer)
-  }, [copiedAt])
+  useTimeout(() => setCopiedAt(0), SHOWN_MS, copiedAt)
   const copy = (text: string) => {
     navigator.clipboard.writeText(text).then(
       () => setCopiedAt(Date.now()),

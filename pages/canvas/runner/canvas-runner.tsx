@@ -1,6 +1,7 @@
 import { CircleAlert, TriangleAlert, X } from 'lucide-react'
 import { type ReactNode, useEffect, useRef, useState } from 'react'
 import { preloadCanvasRuntime } from '@/core/canvas-scripts'
+import { useTimeout } from '@/core/clock'
 import { openInSystemBrowser } from '@/core/desktop/system-browser'
 import type { CanvasBundle } from '@/core/endpoints/canvases'
 import { isRecord } from '@/core/json-record'
@@ -111,11 +112,7 @@ export function CanvasRunner(props: CanvasRunnerProps) {
   )
   const isRunning = program !== null && stopReason === null
 
-  useEffect(() => {
-    if (program === null || isStarted) return undefined
-    const timer = setTimeout(() => setLate(true), CANVAS_START_TIMEOUT_MS)
-    return () => clearTimeout(timer)
-  }, [program, isStarted])
+  useTimeout(() => setLate(true), CANVAS_START_TIMEOUT_MS, !isStarted && program)
 
   const rpc = useRef<CanvasRpcHost | null>(null)
   useEffect(() => {

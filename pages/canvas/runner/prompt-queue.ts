@@ -1,4 +1,5 @@
-import { useCallback, useEffect, useState } from 'react'
+import { useCallback, useState } from 'react'
+import { useTimeout } from '@/core/clock'
 import { untilTypingPauses } from '@/core/writing-place'
 
 export type AskPrompt = <Answer>(prompt: () => Promise<Answer>) => Promise<Answer>
@@ -69,10 +70,6 @@ const PROMPT_ARM_DELAY_MS = 500
 /** Whether the question has been there long enough: a click that was meant for the canvas can't answer it. */
 export function usePromptArmed(prompt: object | null | undefined): boolean {
   const [armed, setArmed] = useState<object | null>(null)
-  useEffect(() => {
-    if (!prompt) return undefined
-    const timer = setTimeout(() => setArmed(prompt), PROMPT_ARM_DELAY_MS)
-    return () => clearTimeout(timer)
-  }, [prompt])
+  useTimeout(() => setArmed(prompt ?? null), PROMPT_ARM_DELAY_MS, prompt)
   return Boolean(prompt) && armed === prompt
 }

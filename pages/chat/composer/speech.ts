@@ -1,5 +1,6 @@
 /** Writing by voice, with the recogniser of the browser. */
 import { useCallback, useEffect, useRef, useState } from 'react'
+import { useTimeout } from '@/core/clock'
 import { useLatest } from '@/core/use-latest'
 
 const ERROR_SHOWN_MS = 5000
@@ -85,11 +86,7 @@ export function useSpeechRecognition(onTranscript: (text: string) => void) {
     }
   }, [latest])
 
-  useEffect(() => {
-    if (!error) return undefined
-    const timer = setTimeout(() => setError(null), ERROR_SHOWN_MS)
-    return () => clearTimeout(timer)
-  }, [error])
+  useTimeout(() => setError(null), ERROR_SHOWN_MS, error)
 
   const startListening = useCallback(() => {
     if (!recognition.current || isListening || isStarting.current) return

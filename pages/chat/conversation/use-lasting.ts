@@ -1,4 +1,5 @@
-import { useEffect, useState } from 'react'
+import { useState } from 'react'
+import { useTimeout } from '@/core/clock'
 
 const GRACE_MS = 800
 
@@ -6,10 +7,6 @@ const GRACE_MS = 800
 export function useLasting(isTrue: boolean): boolean {
   const [hasLasted, setHasLasted] = useState(false)
   if (!isTrue && hasLasted) setHasLasted(false)
-  useEffect(() => {
-    if (!isTrue) return undefined
-    const timer = setTimeout(() => setHasLasted(true), GRACE_MS)
-    return () => clearTimeout(timer)
-  }, [isTrue])
+  useTimeout(() => setHasLasted(true), GRACE_MS, isTrue)
   return isTrue && hasLasted
 }

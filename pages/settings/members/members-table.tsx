@@ -1,7 +1,8 @@
 import { Check, Crown, Ellipsis, Pencil, Send } from 'lucide-react'
-import { memo, useEffect, useState } from 'react'
+import { memo, useState } from 'react'
 import { useAuth } from '@/core/accounts/auth-provider'
 import { trackEvent } from '@/core/analytics'
+import { useTimeout } from '@/core/clock'
 import { usersApi } from '@/core/endpoints/users'
 import { usePermissions } from '@/core/permissions'
 import type { OrgGroup, OrgUser } from '@/core/records'
@@ -171,11 +172,7 @@ function MemberMenu({ user, label, changes, onOpen }: MemberProps & { label: str
   const { can } = usePermissions()
   const [isBusy, setIsBusy] = useState(false)
   const [isReinvited, setIsReinvited] = useState(false)
-  useEffect(() => {
-    if (!isReinvited) return undefined
-    const timer = setTimeout(() => setIsReinvited(false), REINVITED_SHOWN_MS)
-    return () => clearTimeout(timer)
-  }, [isReinvited])
+  useTimeout(() => setIsReinvited(false), REINVITED_SHOWN_MS, isReinvited)
 
   const mayEdit = can('canManageUsers')
   const isOther = user.id !== dbUser?.id

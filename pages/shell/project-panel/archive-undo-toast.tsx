@@ -1,6 +1,5 @@
 import { X } from 'lucide-react'
-import { useEffect } from 'react'
-import { useLatest } from '@/core/use-latest'
+import { useTimeout } from '@/core/clock'
 import { Button } from '@/ui/button'
 import { IconButton } from '@/ui/icon-button'
 
@@ -13,11 +12,7 @@ interface ArchiveUndoToastProps {
 
 /** Offers for a moment to take an archived thread back. */
 export function ArchiveUndoToast({ onUndo, onDismiss }: ArchiveUndoToastProps) {
-  const latestDismiss = useLatest(onDismiss)
-  useEffect(() => {
-    const timer = setTimeout(() => latestDismiss()(), ARCHIVE_UNDO_MS)
-    return () => clearTimeout(timer)
-  }, [latestDismiss])
+  useTimeout(onDismiss, ARCHIVE_UNDO_MS, true)
   return (
     <output className="mx-2 mb-2 flex items-center gap-1 rounded-lg border bg-surface-raised py-1 pr-1 pl-3 shadow-raised">
       <span className="flex-1">Thread archived</span>
