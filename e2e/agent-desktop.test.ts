@@ -1,12 +1,12 @@
 /** Local agents in the running application. */
-import { expect, it, onTestFinished } from 'vitest'
+import { expect, it } from 'vitest'
 
-import { startDesktop } from './kit/desktop'
+import { sharedDesktop } from './kit/shared-desktop'
 import { openLocalThread } from './kit/local-thread'
 
+const desktop = await sharedDesktop()
+
 it('has a local thread answered by a process of this machine, which uses the application’s browser', async () => {
-  const desktop = await startDesktop()
-  onTestFinished(() => desktop.stop())
   const { sessionId, ask } = await openLocalThread(desktop)
   const { id, content } = await ask('Hello there')
   expect(content).toContain('Hello!')

@@ -1,23 +1,16 @@
 /** The in-app browser as people see it: a panel of the pages around sites that the desktop draws. */
 import type { DesktopBridge } from '@host/bridge'
-import { afterAll, beforeAll, expect, it } from 'vitest'
+import { afterAll, expect, it } from 'vitest'
 
-import { type Desktop, startDesktop } from './kit/desktop'
+import { sharedDesktop } from './kit/shared-desktop'
 import { enterDesktop } from './kit/sign-in'
-import { type Site, startSite } from './kit/site'
+import { startSite } from './kit/site'
 
 declare const desktopBridge: DesktopBridge
 
-let desktop: Desktop
-let site: Site
-beforeAll(async () => {
-  site = await startSite()
-  desktop = await startDesktop()
-})
-afterAll(async () => {
-  await desktop?.stop()
-  await site?.close()
-})
+const site = await startSite()
+afterAll(() => site.close())
+const desktop = await sharedDesktop()
 
 it('browses beside the page, and steps back for the dialogs of the pages', async () => {
   const { page, act } = desktop

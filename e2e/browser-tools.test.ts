@@ -4,23 +4,17 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 
 import { PNG } from 'pngjs'
-import { afterAll, beforeAll, describe, expect, it, vi } from 'vitest'
+import { afterAll, describe, expect, it, vi } from 'vitest'
 
-import { startDesktop, type Desktop } from './kit/desktop'
+import { sharedDesktop } from './kit/shared-desktop'
 import { PATIENCE_MS } from './kit/patience'
 
-let desktop: Desktop
+const desktop = await sharedDesktop()
 const folder = mkdtempSync(join(tmpdir(), 'orvel-tools-'))
 const stateFile = () => join(desktop.home, '.orvel', 'browser-mcp.json')
 
-beforeAll(async () => {
-  desktop = await startDesktop()
-  await vi.waitFor(() => readFileSync(stateFile()), { timeout: PATIENCE_MS })
-})
-afterAll(async () => {
-  await desktop?.stop()
-  rmSync(folder, { recursive: true })
-})
+await vi.waitFor(() => readFileSync(stateFile()), { timeout: PATIENCE_MS })
+afterAll(() => rmSync(folder, { recursive: true }))
 
 async function callTool(name: string, args: object) {
   const { url, token } = JSON.parse(readFileSync(stateFile(), 'utf8'))

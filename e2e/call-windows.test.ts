@@ -1,8 +1,8 @@
 /** Call windows and their mini window, with the pages' bridge in a real Chromium. */
 import type { Page } from 'playwright-core'
-import { afterAll, beforeAll, expect, it } from 'vitest'
+import { expect, it } from 'vitest'
 
-import { startDesktop, type Desktop } from './kit/desktop'
+import { sharedDesktop } from './kit/shared-desktop'
 
 declare global {
   interface Window {
@@ -10,11 +10,7 @@ declare global {
   }
 }
 
-let desktop: Desktop
-beforeAll(async () => {
-  desktop = await startDesktop()
-})
-afterAll(() => desktop?.stop())
+const desktop = await sharedDesktop()
 
 /** The page of the next window that opens, once it runs. */
 async function nextPage(): Promise<Page> {

@@ -1,13 +1,13 @@
 /** Canvases in the running application. */
 import { canvases } from '@practice/workspace/canvases/canvases'
-import { expect, it, onTestFinished } from 'vitest'
+import { expect, it } from 'vitest'
 
-import { startDesktop } from './kit/desktop'
+import { sharedDesktop } from './kit/shared-desktop'
 import { enterDesktop } from './kit/sign-in'
 
+const desktop = await sharedDesktop()
+
 it('runs a canvas, and opens no address in the system’s browser that it goes to by itself', async () => {
-  const desktop = await startDesktop()
-  onTestFinished(() => desktop.stop())
   const { page, practice, look } = desktop
   const canvas = [...canvases(practice.world).values()].find(({ name }) => name === 'Packing list')!
   await enterDesktop(desktop)

@@ -3,15 +3,11 @@ import { execFileSync } from 'node:child_process'
 import { existsSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 
-import { afterAll, beforeAll, expect, it } from 'vitest'
+import { expect, it } from 'vitest'
 
-import { startDesktop, type Desktop } from './kit/desktop'
+import { sharedDesktop } from './kit/shared-desktop'
 
-let desktop: Desktop
-beforeAll(async () => {
-  desktop = await startDesktop()
-})
-afterAll(() => desktop?.stop())
+const desktop = await sharedDesktop()
 
 const stateFile = () => join(desktop.home, '.orvel', 'computer-mcp.json')
 

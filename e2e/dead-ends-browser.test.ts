@@ -1,23 +1,16 @@
 /** The in-app browser has menus that the system draws, and controls that only a visited site brings. */
-import { afterAll, beforeAll, expect, it } from 'vitest'
-import { type Desktop, startDesktop } from './kit/desktop'
+import { afterAll, expect, it } from 'vitest'
+import { sharedDesktop } from './kit/shared-desktop'
 import { pressEverything } from './kit/press-everything'
 import { enterDesktop } from './kit/sign-in'
-import { type Site, startSite } from './kit/site'
+import { startSite } from './kit/site'
 
 const LIMIT_MS = 900_000
 
-let desktop: Desktop
-let site: Site
-beforeAll(async () => {
-  site = await startSite()
-  desktop = await startDesktop()
-  await enterDesktop(desktop)
-}, LIMIT_MS)
-afterAll(async () => {
-  await desktop?.stop()
-  await site?.close()
-})
+const site = await startSite()
+afterAll(() => site.close())
+const desktop = await sharedDesktop()
+await enterDesktop(desktop)
 
 it(
   'leads nowhere in vain around a site that is visited',

@@ -1,14 +1,10 @@
 /** Around the pages the desktop application has controls of its own. */
-import { afterAll, beforeAll, expect, it } from 'vitest'
-import { type Desktop, startDesktop } from './kit/desktop'
+import { expect, it } from 'vitest'
+import { sharedDesktop } from './kit/shared-desktop'
 import { pressEverything } from './kit/press-everything'
 import { enterDesktop } from './kit/sign-in'
 
-let desktop: Desktop
-beforeAll(async () => {
-  desktop = await startDesktop()
-})
-afterAll(() => desktop?.stop())
+const desktop = await sharedDesktop()
 
 it('leads nowhere in vain on the desktop', async () => {
   const { page } = desktop

@@ -1,12 +1,8 @@
-import { afterAll, beforeAll, expect, it } from 'vitest'
+import { expect, it } from 'vitest'
 
-import { startDesktop, type Desktop } from './kit/desktop'
+import { sharedDesktop } from './kit/shared-desktop'
 
-let desktop: Desktop
-beforeAll(async () => {
-  desktop = await startDesktop()
-})
-afterAll(() => desktop?.stop())
+const desktop = await sharedDesktop()
 
 it('starts with the main window, which shows the pages from the application’s own address', async () => {
   await desktop.page.getByRole('heading', { name: 'Sign in to Orvel' }).waitFor()

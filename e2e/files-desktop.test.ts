@@ -2,14 +2,14 @@
 import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 
-import { expect, it, onTestFinished } from 'vitest'
+import { expect, it } from 'vitest'
 
-import { startDesktop } from './kit/desktop'
+import { sharedDesktop } from './kit/shared-desktop'
 import { openLocalThread } from './kit/local-thread'
 
+const desktop = await sharedDesktop()
+
 it('keeps each word that is typed while an agent writes the file', async () => {
-  const desktop = await startDesktop()
-  onTestFinished(() => desktop.stop())
   const { page, home } = desktop
   const { yara, projectId, threadId, sessionId, ask } = await openLocalThread(desktop)
   const worktree = join(home, '.orvel/workspace', yara.companyId, projectId, '.orvel/worktrees', sessionId)

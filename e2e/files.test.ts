@@ -1,15 +1,12 @@
 /** Files of a project: seen, changed and kept, in a browser without a desktop. */
 import { talkTo } from '@practice/workspace/testing'
 import type { Dialog, Page } from 'playwright-core'
-import { afterAll, beforeAll, expect, it } from 'vitest'
+import { expect, it } from 'vitest'
 
-import { PAGES_URL, startWebApp, type WebApp } from './kit/web-app'
+import { sharedWebApp } from './kit/shared-web-app'
+import { PAGES_URL } from './kit/web-app'
 
-let app: WebApp
-beforeAll(async () => {
-  app = await startWebApp()
-})
-afterAll(() => app.stop())
+const app = await sharedWebApp()
 
 async function openFiles(page: Page, project: string, thread = 'new'): Promise<void> {
   const workspace = talkTo(app.practice)

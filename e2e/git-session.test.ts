@@ -2,14 +2,14 @@
 import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 
-import { expect, it, onTestFinished } from 'vitest'
+import { expect, it } from 'vitest'
 
-import { startDesktop } from './kit/desktop'
+import { sharedDesktop } from './kit/shared-desktop'
 import { openLocalThread } from './kit/local-thread'
 
+const desktop = await sharedDesktop()
+
 it('commits and pushes what an agent wrote on this machine', async () => {
-  const desktop = await startDesktop()
-  onTestFinished(() => desktop.stop())
   const { workspace, yara, projectId, sessionId, ask } = await openLocalThread(desktop)
   // The thread's page looks at its session before anything is written there.
   const projectPath = `/api/projects/${projectId}`

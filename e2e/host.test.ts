@@ -1,8 +1,7 @@
 /** The desktop host with the application's own pages in a real Chromium. */
-import type { Page } from 'playwright-core'
-import { afterAll, beforeAll, expect, it } from 'vitest'
+import { expect, it } from 'vitest'
 
-import { startDesktop, type Desktop } from './kit/desktop'
+import { sharedDesktop } from './kit/shared-desktop'
 
 const FAULT = 'a fault of the host'
 const failWhenTold = `process.on('SIGUSR2', () => { throw new Error('${FAULT}') })`
@@ -10,14 +9,9 @@ const failWhenTold = `process.on('SIGUSR2', () => { throw new Error('${FAULT}') 
 const slowClock = `const { now } = Date; const begun = now(); Date.now = () => begun + (now() - begun) / 10`
 const NODE_OPTIONS = `--import=data:text/javascript,${encodeURIComponent(`${failWhenTold}; ${slowClock}`)}`
 
-let desktop: Desktop
-let page: Page
-beforeAll(async () => {
-  desktop = await startDesktop({ env: { NODE_OPTIONS } })
-  page = desktop.page
-  await page.getByRole('heading').first().waitFor()
-})
-afterAll(() => desktop?.stop())
+const desktop = await sharedDesktop({ env: { NODE_OPTIONS } })
+const { page } = desktop
+await page.getByRole('heading').first().waitFor()
 
 const mainWindow = async () => (await desktop.look()).windows[0]!
 

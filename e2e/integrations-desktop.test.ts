@@ -1,19 +1,12 @@
 /** A sign-in to a tool server that begins in the application and goes through the system's browser. */
-import { afterAll, beforeAll, expect, it } from 'vitest'
-import { type Desktop, startDesktop } from './kit/desktop'
+import { afterAll, expect, it } from 'vitest'
+import { sharedDesktop } from './kit/shared-desktop'
 import { enterDesktop } from './kit/sign-in'
-import { startWebApp, type WebApp } from './kit/web-app'
+import { startWebApp } from './kit/web-app'
 
-let desktop: Desktop
-let web: WebApp
-beforeAll(async () => {
-  desktop = await startDesktop()
-  web = await startWebApp(desktop.practice)
-})
-afterAll(async () => {
-  await web?.stop()
-  await desktop?.stop()
-})
+const desktop = await sharedDesktop()
+const web = await startWebApp(desktop.practice)
+afterAll(() => web.stop())
 
 it('comes back from the system browser with the connection', async () => {
   const { page } = desktop

@@ -5,12 +5,11 @@ import {
   NEW_TOPIC_PATH,
   SETTINGS_PATH,
 } from '@host/menus/app-menu-template'
-import type { Page } from 'playwright-core'
-import { afterAll, beforeAll, expect, it } from 'vitest'
+import { expect, it } from 'vitest'
 
 import { ROUTES } from '@/core/paths'
 
-import { startDesktop, type Desktop } from './kit/desktop'
+import { sharedDesktop } from './kit/shared-desktop'
 import { PATIENCE_MS } from './kit/patience'
 
 declare global {
@@ -19,14 +18,9 @@ declare global {
   }
 }
 
-let desktop: Desktop
-let page: Page
-beforeAll(async () => {
-  desktop = await startDesktop()
-  page = desktop.page
-  await page.getByRole('heading').first().waitFor()
-})
-afterAll(() => desktop?.stop())
+const desktop = await sharedDesktop()
+const { page } = desktop
+await page.getByRole('heading').first().waitFor()
 
 /** The page may go before it has answered for the key, and then never does. */
 const pressLast = (key: string) => void page.keyboard.press(key).catch(() => {})

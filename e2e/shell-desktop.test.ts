@@ -1,12 +1,8 @@
-import { afterAll, beforeAll, expect, it } from 'vitest'
-import { type Desktop, startDesktop } from './kit/desktop'
+import { expect, it } from 'vitest'
+import { sharedDesktop } from './kit/shared-desktop'
 import { enterDesktop } from './kit/sign-in'
 
-let desktop: Desktop
-beforeAll(async () => {
-  desktop = await startDesktop()
-})
-afterAll(() => desktop?.stop())
+const desktop = await sharedDesktop()
 
 const trayLabels = async () => (await desktop.look()).tray?.menu.map(({ label }) => label) ?? []
 

@@ -1,18 +1,11 @@
-import { afterAll, beforeAll, expect, it } from 'vitest'
-import { type Desktop, startDesktop } from './kit/desktop'
+import { afterAll, expect, it } from 'vitest'
+import { sharedDesktop } from './kit/shared-desktop'
 import { signIn } from './kit/sign-in'
-import { startWebApp, type WebApp } from './kit/web-app'
+import { startWebApp } from './kit/web-app'
 
-let desktop: Desktop
-let web: WebApp
-beforeAll(async () => {
-  desktop = await startDesktop()
-  web = await startWebApp(desktop.practice)
-})
-afterAll(async () => {
-  await web?.stop()
-  await desktop?.stop()
-})
+const desktop = await sharedDesktop()
+const web = await startWebApp(desktop.practice)
+afterAll(() => web.stop())
 
 /** Where the application sent the system's browser last. */
 const openedUrl = async () => (await desktop.look()).openedUrls.at(-1)
