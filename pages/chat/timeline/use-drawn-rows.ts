@@ -13,6 +13,7 @@ const AHEAD = 1500
 const SLICE = 200
 /** Those that are drawn are painted again with each piece of an answer, in view or not. */
 const MOST_ROWS = 40
+const MOST_IN_HASTE = 120
 
 export interface SizedRow {
   key: string
@@ -117,8 +118,9 @@ export function useDrawnRows(rows: readonly SizedRow[]): {
     lastTop.current = area.scrollTop
     let needed = around(NEAR)
     if (needed.start >= range.start && needed.end <= range.end) {
-      // What was drawn ahead stays, however many rows that are: they would come and go for as long as the page is calm.
-      if (!drawsAhead) return
+      // What was drawn ahead stays, or it would come and go for as long as the page is calm. While messages pour in, it
+      // never is: what they leave behind goes now and then.
+      if (!drawsAhead && range.end - range.start <= MOST_IN_HASTE) return
       const ahead = around(AHEAD)
       needed = nextRows(range, keeper.isMoving ? onTheWay(ahead, range, isMovingDown) : ahead, heights, SLICE)
     }
