@@ -109,6 +109,7 @@ async function clearPage(): Promise<void> {
   // Dialogs and notices stand beside the components, the theme and the page's name above them.
   document.head.replaceChildren()
   document.body.replaceChildren()
+  document.getSelection()?.removeAllRanges()
   document.title = ''
   for (const element of [document.documentElement, document.body])
     for (const name of element.getAttributeNames()) element.removeAttribute(name)

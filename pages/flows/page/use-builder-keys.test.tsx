@@ -21,7 +21,6 @@ function Cards() {
 
 afterEach(() => {
   cleanup()
-  document.getSelection()?.removeAllRanges()
   store().reset()
 })
 
