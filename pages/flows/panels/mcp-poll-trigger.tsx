@@ -1,7 +1,6 @@
 import { RefreshCw } from 'lucide-react'
 import { useRef, useState } from 'react'
 import {
-  FlowApiError,
   flowApi,
   type TestStepResult,
   type TestStepRequest,
@@ -9,13 +8,12 @@ import {
 } from '@/core/endpoints/flows'
 import type { FlowTriggerConfig } from '@/core/flow-graph'
 import { isRecord } from '@/core/json-record'
-import { messageOf } from '@/core/message-of'
 import { useCachedMutation } from '@/core/query/use-cached-mutation'
 import { Button } from '@/ui/button'
 import { Checkbox } from '@/ui/choice'
 import { Field } from '@/ui/field'
 import { Select, SelectItem, SelectItems } from '@/ui/select'
-import { FailureLine, FailureNote } from '@/ui/states'
+import { FailureLine } from '@/ui/states'
 import { useFlowBuilderStore } from '../builder/flow-store'
 import { findNode } from '../graph/read-graph'
 import { SchemaFieldsView } from '../inputs/schema-fields-view'
@@ -27,6 +25,7 @@ import {
   withMcpPollSettings,
 } from './mcp-poll-settings'
 import { PanelNote, type StepPanelProps, useStepConfig } from './panel-parts'
+import { TestFailure } from './test-failure'
 import { TriggerPollError } from './trigger-poll-error'
 
 interface McpPollTriggerProps extends StepPanelProps {
@@ -89,7 +88,6 @@ export function McpPollTriggerConfig({ node, inputSchema }: McpPollTriggerProps)
       })
     },
   })
-  const isRefusal = look.error instanceof FlowApiError && look.error.code === 'confirm_required'
 
   const ask = (next: Look) => {
     latest.current = next
@@ -130,18 +128,9 @@ export function McpPollTriggerConfig({ node, inputSchema }: McpPollTriggerProps)
       >
         {look.isPending ? 'Testing…' : 'Test trigger'}
       </Button>
-      {isRefusal && (
-        <div
-          role="alert"
-          className="flex flex-col items-start gap-3 rounded-lg border border-warning/40 bg-warning/5 p-3"
-        >
-          <p>{messageOf(look.error, 'The test failed.')}</p>
-          <Button onClick={() => test(true)}>It only reads</Button>
-        </div>
-      )}
-      {look.error && !isRefusal && (
-        <FailureNote className="text-sm">{messageOf(look.error, 'The test failed.')}</FailureNote>
-      )}
+      <TestFailure error={look.error}>
+        <Button onClick={() => test(true)}>It only reads</Button>
+      </TestFailure>
       {analysis && <RecordChoices analysis={analysis} poll={chosen} onChange={lookAgain} />}
       <TriggerPollError />
       {output_schema !== undefined && output_schema !== null && (

@@ -1,9 +1,8 @@
 import { useState } from 'react'
-import { FlowApiError, flowApi, type TestStepResult, type TestStepRequest } from '@/core/endpoints/flows'
+import { flowApi, type TestStepResult, type TestStepRequest } from '@/core/endpoints/flows'
 import type { FlowActionSchema, FlowNode } from '@/core/flow-graph'
 import { textValue } from '@/core/json-record'
 import { lookUp } from '@/core/look-up'
-import { messageOf } from '@/core/message-of'
 import { useCachedMutation } from '@/core/query/use-cached-mutation'
 import { Button } from '@/ui/button'
 import { Field } from '@/ui/field'
@@ -12,6 +11,7 @@ import { FailureLine } from '@/ui/states'
 import { useFlowBuilderStore } from '../builder/flow-store'
 import { actionRefOf } from '../graph/read-graph'
 import { inputUsesVariables } from '../steps/step-kind'
+import { TestFailure } from './test-failure'
 
 const OUTPUT_SOURCE_TEXTS = {
   declared: 'The tool publishes its output shape. Runs fail if it stops matching.',
@@ -65,7 +65,6 @@ export function TestStepPanel({ node, source, inputSchema, opaque }: TestStepPan
       })
     },
   })
-  const isRefusal = test.error instanceof FlowApiError && test.error.code === 'confirm_required'
   const errors = test.data?.output_errors ?? []
 
   const run = (confirmed: boolean) => {
@@ -104,31 +103,23 @@ export function TestStepPanel({ node, source, inputSchema, opaque }: TestStepPan
       >
         {test.isPending ? 'Testing…' : 'Test step'}
       </Button>
-      {isRefusal && (
-        <div
-          role="alert"
-          className="flex flex-col items-start gap-3 rounded-lg border border-warning/40 bg-warning/5 p-3"
-        >
-          <p>{messageOf(test.error, 'The test failed.')}</p>
-          <Button variant="danger" onClick={() => run(true)}>
-            Run it anyway
-          </Button>
-          <Field label="Sample output (JSON)" className="w-full">
-            <TextArea
-              value={sample}
-              onChange={({ target }) => setSample(target.value)}
-              spellCheck={false}
-              className="min-h-23 font-mono text-sm"
-            />
-          </Field>
-          <Button disabled={!sample.trim()} onClick={takeSample}>
-            Use this sample
-          </Button>
-        </div>
-      )}
-      {(mistake || (test.error && !isRefusal)) && (
-        <FailureLine>{mistake ?? messageOf(test.error, 'The test failed.')}</FailureLine>
-      )}
+      <TestFailure error={test.error}>
+        <Button variant="danger" onClick={() => run(true)}>
+          Run it anyway
+        </Button>
+        <Field label="Sample output (JSON)" className="w-full">
+          <TextArea
+            value={sample}
+            onChange={({ target }) => setSample(target.value)}
+            spellCheck={false}
+            className="min-h-23 font-mono text-sm"
+          />
+        </Field>
+        <Button disabled={!sample.trim()} onClick={takeSample}>
+          Use this sample
+        </Button>
+      </TestFailure>
+      <FailureLine>{mistake}</FailureLine>
       {errors.length > 0 && (
         <FailureLine>
           This output does not match the tool's own schema, so a run would fail: {errors.join('; ')}
