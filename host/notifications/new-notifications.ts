@@ -1,24 +1,27 @@
-/** Tells what is new in an inbox, the newest last: each notification once, and never what was there before somebody looked. */
-import type { InboxNotification } from './notification-body'
+/**
+ * Tells what is new in an inbox, for the pages and for the host: each notification once, the newest last, and never what
+ * was there before somebody looked.
+ */
+interface Listed {
+  id: string
+  createdAt?: string | undefined
+}
 
-const timeOf = ({ createdAt }: InboxNotification): number => Date.parse(createdAt ?? '') || Infinity
+const timeOf = ({ createdAt }: Listed): number => Date.parse(createdAt ?? '') || Infinity
 
-export function createNewNotifications(): (list: readonly InboxNotification[]) => InboxNotification[] {
-  const seen = new Set<string>()
+export function createNewNotifications(onBaseline: (count: number) => void, seenIds = new Set<string>()) {
   /** What is older than the first list began was history already, whenever it comes into view. */
   let beginning: number | null = null
-  return (list) => {
-    const unseenNotifications = list.filter(({ id }) => !seen.has(id))
-    for (const { id } of unseenNotifications) seen.add(id)
+  return <Item extends Listed>(list: readonly Item[]): Item[] => {
+    const unseenNotifications = list.filter(({ id }) => !seenIds.has(id))
+    for (const { id } of unseenNotifications) seenIds.add(id)
     if (beginning === null) {
-      console.info('[native-notification-watcher] baseline set —', list.length, 'existing notifications')
       beginning = Math.min(...list.map(timeOf))
       if (beginning === Infinity) beginning = 0
+      onBaseline(list.length)
       return []
     }
     const since = beginning
-    const fresh = unseenNotifications.filter((notification) => timeOf(notification) >= since).toReversed()
-    if (fresh.length > 0) console.info('[native-notification-watcher]', fresh.length, 'new notification(s)')
-    return fresh
+    return unseenNotifications.filter((notification) => timeOf(notification) >= since).toReversed()
   }
 }

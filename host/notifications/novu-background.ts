@@ -2,12 +2,13 @@
  * The background client of the notification inbox: it keeps the unread badge, and notifies while no page shows. The
  * pages hand it their inbox session; it never holds anybody's sign-in.
  */
-import type { Notification as InboxItem, Novu } from '@novu/js'
+import type { Novu } from '@novu/js'
 
 import type { BackgroundInboxSession } from '../bridge'
 import { asNotification, extractUnreadCount, formatOsNotification } from './inbox-news'
 import type { LiveNotification } from './inbox-news'
 import { InboxLink } from './inbox-link'
+import { createNewNotifications } from './new-notifications'
 import { notify } from './notify'
 import type { DesktopRuntime, NativeImage, Notification } from '../runtime/runtime'
 
@@ -37,8 +38,7 @@ interface Watch {
   readonly link: InboxLink<InboxClient>
   /** What was there at the start, and all that came since. */
   readonly seenIds: Set<string>
-  /** When the oldest of the first list came. What is older is history, even if it only shows later. */
-  beginning: number | null
+  readonly findNew: ReturnType<typeof createNewNotifications>
   baselineReady: boolean
   pendingBeforeBaseline: LiveNotification[]
   /** The latest word on how much is unread. */
@@ -49,8 +49,6 @@ const LATEST = 50
 
 /** The client's errors hold whole sockets. */
 const reasonOf = (error: unknown): unknown => (error instanceof Error ? error.message : error)
-
-const timeOf = ({ createdAt }: InboxItem): number => Date.parse(createdAt) || Infinity
 
 function decideBackgroundOsShow(
   { id }: Pick<LiveNotification, 'id'>,
@@ -124,16 +122,10 @@ export function createNovuBackground({
   async function readLatest(own: Watch, client: InboxClient) {
     const { data, error } = await client.notifications.list({ limit: LATEST })
     if (own.link.client !== client) return
-    if (data) own.link.failures = 0
-    if (data && own.beginning === null) {
-      own.beginning = Math.min(...data.notifications.map(timeOf))
-      if (own.beginning === Infinity) own.beginning = 0
-      for (const { id } of data.notifications) own.seenIds.add(id)
-      console.log(`[novu-background] baseline set — ${data.notifications.length} existing notification(s)`)
-    } else if (data) {
-      const missed = data.notifications.filter((one) => timeOf(one) >= own.beginning!)
-      for (const notification of missed.toReversed().map(asNotification))
-        if (notification) take(own, notification)
+    if (data) {
+      own.link.failures = 0
+      for (const notification of own.findNew(data.notifications).map(asNotification))
+        if (notification) emitOs(own, notification)
     } else askLater(own, client, '[novu-background] baseline list failed', error)
     own.baselineReady = true
     for (const notification of own.pendingBeforeBaseline.splice(0)) take(own, notification)
@@ -219,11 +211,14 @@ export function createNovuBackground({
         console.warn('[novu-background] incomplete session; not starting')
         return
       }
+      const seenIds = new Set<string>()
+      const noteBaseline = (count: number) =>
+        console.log(`[novu-background] baseline set — ${count} existing notification(s)`)
       const own: Watch = {
         session,
         link: new InboxLink(() => void connect(own)),
-        seenIds: new Set(),
-        beginning: null,
+        seenIds,
+        findNew: createNewNotifications(noteBaseline, seenIds),
         baselineReady: false,
         pendingBeforeBaseline: [],
         countings: 0,

@@ -1,5 +1,6 @@
 /** Raises what is new in the inbox where the user sees it: in the page, on the desktop, or on both. */
 import { useCallback, useEffect, useRef, useState, useSyncExternalStore } from 'react'
+import { createNewNotifications } from '@host/notifications/new-notifications'
 import { followAttention, hasAttention } from '@/core/attention'
 import { useAuth } from '@/core/accounts/auth-provider'
 import { authState } from '@/core/accounts/auth-state'
@@ -16,7 +17,6 @@ import { isInboxItemDecided } from './inbox-item'
 import { useInboxSections } from './inbox-sections'
 import { useInboxStore } from './inbox-store'
 import { isPageVisible, showNativeNotification, useNotificationClick } from './native-notification'
-import { createNewNotifications } from './new-notifications'
 import {
   concernsSession,
   type InboxNotification,
@@ -66,6 +66,9 @@ function useNotificationOrgUsers(): { loaded: boolean } {
   return { loaded: isSuccess || isError }
 }
 
+const noteBaseline = (count: number) =>
+  console.info('[native-notification-watcher] baseline set —', count, 'existing notifications')
+
 export function useNewNotificationWatcher() {
   const { company } = useAuth()
   const names = useMentionDisplayLookups()
@@ -100,11 +103,12 @@ export function useNewNotificationWatcher() {
     })
   })
 
-  const [findNew] = useState(createNewNotifications)
+  const [findNew] = useState(() => createNewNotifications(noteBaseline))
   /** They name nobody before the people of the workspace are known. */
   const held = useRef<InboxNotification[]>([])
   useEffect(() => {
     const fresh = status === 'ready' ? findNew(notifications) : []
+    if (fresh.length > 0) console.info('[native-notification-watcher]', fresh.length, 'new notification(s)')
     followAccess(fresh)
     const waiting = [...held.current.splice(0), ...fresh]
     for (const notification of waiting) {
