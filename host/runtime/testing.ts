@@ -130,10 +130,8 @@ export function findMenuItem(menu: MenuItem[], idOrLabel: string): MenuItem | un
 class TestApplication extends Emitter<ApplicationEvents> implements Application {
   readonly switches: Record<string, string> = {}
   readonly protocolClients: { scheme: string; executable?: string; args?: string[] }[] = []
-  userModelId = ''
   aboutPanel: AboutPanelOptions | null = null
   badgeCount = 0
-  dockIcon: NativeImage | null = null
   menu: MenuItem[] = []
   /** Set once the application has quit. */
   hasQuit = false
@@ -161,9 +159,7 @@ class TestApplication extends Emitter<ApplicationEvents> implements Application 
   isReady = (): boolean => this.#ready
   whenReady = (): Promise<void> => this.#whenReady
   setName(): void {}
-  setAppUserModelId(id: string): void {
-    this.userModelId = id
-  }
+  setAppUserModelId(): void {}
   requestSingleInstanceLock = (): boolean => !this.otherInstanceRuns
   setAsDefaultProtocolClient(scheme: string, executable?: string, args?: string[]): boolean {
     this.protocolClients.push({ scheme, executable, args })
@@ -178,9 +174,7 @@ class TestApplication extends Emitter<ApplicationEvents> implements Application 
   setBadgeCount(count: number): void {
     this.badgeCount = count
   }
-  setDockIcon(image: NativeImage): void {
-    this.dockIcon = image
-  }
+  setDockIcon(): void {}
   setApplicationMenu(template: MenuItem[]): void {
     this.menu = template
   }
@@ -220,12 +214,9 @@ class TestApplication extends Emitter<ApplicationEvents> implements Application 
 }
 
 class TestScheme implements PageScheme {
-  readonly privileged: string[] = []
   readonly #handlers = new Map<string, (request: Request) => Promise<Response>>()
 
-  registerPrivileged(scheme: string): void {
-    this.privileged.push(scheme)
-  }
+  registerPrivileged(): void {}
   handle(scheme: string, handler: (request: Request) => Promise<Response>): void {
     this.#handlers.set(`${scheme}:`, handler)
   }
@@ -496,13 +487,11 @@ class TestSystem implements SystemServices {
   pressedButton = 0
   /** The menus that opened, the newest last. */
   readonly popups: { template: MenuItem[]; options: PopupMenuOptions }[] = []
-  readonly shownFiles: string[] = []
   readonly openedFiles: string[] = []
   clipboard = ''
   isDark = false
   mediaAccess: Record<MediaKind, string> = { camera: 'granted', microphone: 'granted' }
   readonly mediaAsked: MediaKind[] = []
-  grantsMedia = true
   readonly #theme = new Emitter<{ changed: () => void }>()
   /** What the network answers. */
   fetch: SystemServices['fetch'] = async () => new Response(null, { status: 404 })
@@ -529,9 +518,7 @@ class TestSystem implements SystemServices {
   writeClipboard(text: string): void {
     this.clipboard = text
   }
-  showItemInFolder(path: string): void {
-    this.shownFiles.push(path)
-  }
+  showItemInFolder(): void {}
   openPath(path: string): void {
     this.openedFiles.push(path)
   }
@@ -542,7 +529,7 @@ class TestSystem implements SystemServices {
   getMediaAccessStatus = (kind: MediaKind): string => this.mediaAccess[kind]
   async askForMediaAccess(kind: MediaKind): Promise<boolean> {
     this.mediaAsked.push(kind)
-    return this.grantsMedia
+    return true
   }
 
   /** The user changes the system's colours. */
