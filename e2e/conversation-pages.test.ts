@@ -1,4 +1,5 @@
 /** The pages on which people talk with agents and with each other, as their users go about them. */
+import { stableId } from '@practice/workspace/world'
 import type { Locator, Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { openAgentThread } from './kit/agent-thread'
@@ -8,7 +9,7 @@ const app = await sharedWebApp()
 const { world } = app.practice
 
 const composer = (page: Page) => page.getByRole('textbox', { name: /^(Type|Message|What)/ })
-const project = (name: string) => [...world.projects.values()].find((one) => one.name === name)!
+const STOREFRONT = stableId('project storefront')
 
 async function write(page: Page, text: string): Promise<void> {
   await composer(page).click()
@@ -51,7 +52,7 @@ test('a first message makes one agent, whose changes are committed and reviewed'
   expect(world.conversations.size).toBe(before + 1)
   const [id] = [...world.conversations.keys()].slice(-1)
   expect(world.messages.get(id!)!.filter(({ role }) => role === 'user')).toHaveLength(1)
-  expect(new URL(page.url()).pathname).toBe(`/p/${project('Storefront').id}/${id}`)
+  expect(new URL(page.url()).pathname).toBe(`/p/${STOREFRONT}/${id}`)
 
   await page.getByRole('button', { name: 'Commit', exact: true }).click()
   const dialog = page.getByRole('dialog')
@@ -71,7 +72,7 @@ test('whoever has gone on learns that no agent was made, and finds the message',
   const page = await app.enter()
   await page.getByTitle('Storefront').hover()
   await page.getByRole('button', { name: 'New thread in Storefront' }).click()
-  const path = `/projects/${project('Storefront').id}/threads`
+  const path = `/projects/${STOREFRONT}/threads`
   await app.pull('next-calls', { path, method: 'POST', status: 503, delay: 1_000 })
   await write(page, 'Count the visitors')
   await page.getByTitle('launch', { exact: true }).click()

@@ -1,5 +1,5 @@
 /** Files of a project: seen, changed and kept, in a browser without a desktop. */
-import { talkTo } from '@practice/workspace/testing'
+import { stableId } from '@practice/workspace/world'
 import type { Dialog, Page } from 'playwright-core'
 import { expect, it } from 'vitest'
 
@@ -8,21 +8,16 @@ import { PAGES_URL } from './kit/web-app'
 
 const app = await sharedWebApp()
 
-async function openFiles(page: Page, project: string, thread = 'new'): Promise<void> {
-  const workspace = talkTo(app.practice)
-  const yara = await workspace.signIn(app.practice.sampleAccounts[0]!.email)
-  const { body: projects } = await workspace.call('/api/projects', yara)
-  const { id } = projects.find(({ name }: { name: string }) => name === project)
-  const { body: threads } = await workspace.call(`/api/projects/${id}/threads`, yara)
-  const found = threads.find(({ title }: { title: string }) => title === thread)
-  await page.goto(`/p/${id}/${found?.id ?? 'new'}`)
+async function openFiles(page: Page, project: 'hiring' | 'storefront', thread?: string): Promise<void> {
+  const found = [...app.practice.world.conversations.values()].find(({ title }) => title === thread)
+  await page.goto(`/p/${stableId(`project ${project}`)}/${found?.id ?? 'new'}`)
   await page.getByRole('tab', { name: 'Files' }).click()
 }
 
 const row = (page: Page, name: string) => page.getByRole('treeitem').filter({ hasText: name })
 
 async function openUploaded(page: Page, name: string, mimeType: string, text: string): Promise<void> {
-  await openFiles(page, 'Hiring')
+  await openFiles(page, 'hiring')
   const [picker] = await Promise.all([
     page.waitForEvent('filechooser'),
     (async () => {
@@ -79,7 +74,7 @@ it('asks before a link of a PDF file takes the window elsewhere', async () => {
 
 it('marks what is edited in a worktree, and saves it there', async () => {
   const page = await app.enter()
-  await openFiles(page, 'Storefront', 'Faster checkout page')
+  await openFiles(page, 'storefront', 'Faster checkout page')
   await row(page, 'package.json').click()
   const editor = page.getByRole('textbox', { name: 'package.json' })
   await page.getByText('"storefront"').dblclick()
@@ -105,7 +100,7 @@ it('marks what is edited in a worktree, and saves it there', async () => {
 
 it('asks before it closes a file that is not saved', async () => {
   const page = await app.enter()
-  await openFiles(page, 'Hiring')
+  await openFiles(page, 'hiring')
   await row(page, 'support-lead').click()
   await row(page, 'profile.md').click()
   await page.getByRole('button', { name: 'Switch to Code view' }).click()
@@ -131,7 +126,7 @@ it('asks before it closes a file that is not saved', async () => {
 it('shows both where two people have changed the same file, and saves what the second decides', async () => {
   const [page, colleague] = [await app.enter(), await app.enter(app.practice.sampleAccounts[1]!.email)]
   const write = async (writer: Page, text: string) => {
-    await openFiles(writer, 'Hiring')
+    await openFiles(writer, 'hiring')
     await row(writer, 'support-lead').click()
     await row(writer, 'questions.md').click()
     await writer.getByRole('button', { name: 'Switch to Code view' }).click()

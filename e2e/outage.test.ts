@@ -1,3 +1,4 @@
+import { stableId } from '@practice/workspace/world'
 import { expect, it } from 'vitest'
 
 import { sharedWebApp } from './kit/shared-web-app'
@@ -17,10 +18,7 @@ it('waits for a service that is away while the page opens, and goes on by itself
 
 it('sends what was written over a dead line once it lives again, in its order, also after the page has closed', async () => {
   const page = await app.enter()
-  const { id: projectId } = [...app.practice.world.projects.values()].find(
-    ({ name }) => name === 'Storefront',
-  )!
-  await page.goto(`/p/${projectId}/new`)
+  await page.goto(`/p/${stableId('project storefront')}/new`)
   const write = async (text: string) => {
     const field = page.getByRole('textbox', { name: /What should we do|Type your message|Reconnecting/ })
     await field.fill(text)

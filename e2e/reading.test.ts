@@ -1,6 +1,6 @@
 /** Reading conversations in a browser: what stays in place, and what follows. */
 import { addConversation } from '@practice/workspace/talks/conversations'
-import { newId } from '@practice/workspace/world'
+import { newId, stableId } from '@practice/workspace/world'
 import type { Page } from 'playwright-core'
 import { expect, it } from 'vitest'
 import { sharedWebApp } from './kit/shared-web-app'
@@ -11,12 +11,10 @@ const PARAGRAPH = 'Some words about what was done, and why it had to be done tha
 
 /** A thread of so many messages; `open` shows it, at one of them if asked. */
 async function threadOf(length: number) {
-  const { world, sampleAccounts } = app.practice
-  const { id: created_by } = [...world.accounts.values()].find(
-    ({ email }) => email === sampleAccounts[0]!.email,
-  )!
-  const project = [...world.projects.values()].find(({ name }) => name === 'Storefront')!
-  const { company_id, id: project_id } = project
+  const { world } = app.practice
+  const created_by = stableId('user yara')
+  const project_id = stableId('project storefront')
+  const { company_id } = world.projects.get(project_id)!
   const thread = addConversation(world, { kind: 'agent', title: 'Long', company_id, project_id, created_by })
   const begun = Date.now() - (length + 1) * 60_000
   const messages = Array.from({ length }, (_, n) => ({

@@ -1,4 +1,5 @@
 /** What people change is saved, however soon they leave. */
+import { stableId } from '@practice/workspace/world'
 import { expect, it } from 'vitest'
 import { sharedWebApp } from './kit/shared-web-app'
 
@@ -7,7 +8,7 @@ const app = await sharedWebApp()
 it('sends the last choice though the page closes while an earlier one is being saved', async () => {
   const page = await app.enter()
   const { world } = app.practice
-  const project = [...world.projects.values()].find(({ name }) => name === 'Storefront')!
+  const project = world.projects.get(stableId('project storefront'))!
   const order = { path: `/projects/${project.id}`, method: 'PUT', delay: 600_000, status: 500 }
   await app.pull('next-calls', order)
 

@@ -1,4 +1,5 @@
 import { talkTo } from '@practice/workspace/testing'
+import { stableId } from '@practice/workspace/world'
 import { expect } from 'vitest'
 
 import type { Desktop } from './desktop'
@@ -10,8 +11,7 @@ export async function openLocalThread(desktop: Desktop) {
   await expect.poll(desktop.readLog).toMatch(/\[local-agent:.+ready/)
   const workspace = talkTo(desktop.practice)
   const yara = await workspace.signIn(desktop.practice.sampleAccounts[0]!.email)
-  const { body: projects } = await workspace.call('/api/projects', yara)
-  const { id: projectId } = projects.find(({ name }: { name: string }) => name === 'Storefront')
+  const projectId = stableId('project storefront')
   const path = `/api/projects/${projectId}/threads`
   const { body: thread } = await workspace.call(path, yara, { agent_type: 'local' })
   const { id: threadId, session_id: sessionId } = thread
