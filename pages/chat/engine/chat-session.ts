@@ -1,4 +1,5 @@
 import { atomRegistry } from '@/core/atom-registry'
+import { deepEqual } from '@/core/deep-equal'
 import { type RealtimeListener, subscriptionFrame } from '@/core/realtime/socket-registry'
 import { socketConfirmedVersion, socketRegistry, socketStatus } from '@/core/realtime/realtime-socket'
 import { useOpenChatSessions } from './open-chat-sessions'
@@ -19,7 +20,6 @@ export interface ChatSession {
 }
 
 const CHANNEL = 'chat'
-const FIRST_PAUSE_MS = 5000
 
 function chatSessionStatus(sessionId: string | null): ChatSessionStatus {
   const { connected, reconnectEpoch } = atomRegistry.get(socketStatus)
@@ -52,26 +52,13 @@ export function openChatSession(
   isUnseen = false,
 ): ChatSession {
   let status = chatSessionStatus(sessionId)
-  let nextAsking: ReturnType<typeof setTimeout> | undefined
-  /** The server may refuse for a moment, or its answer get lost: it is asked until it confirms, ever more rarely. */
-  const askAgain = (pause = FIRST_PAUSE_MS) => {
-    clearTimeout(nextAsking)
-    if (!sessionId || !status.isConnected || status.isSessionReady) return
-    socketRegistry.ensureSubscribed(CHANNEL, sessionId)
-    nextAsking = setTimeout(askAgain, pause, 2 * pause)
-  }
   const update = () => {
     const next = chatSessionStatus(sessionId)
-    const isSameState =
-      next.isConnected === status.isConnected && next.isSessionReady === status.isSessionReady
-    if (isSameState && next.reconnectEpoch === status.reconnectEpoch) return
+    if (deepEqual(next, status)) return
     status = next
-    // Asking at every other change too would never end where the server refuses.
-    if (!isSameState) askAgain()
     onStatusChange(next)
   }
   const ends = [
-    () => clearTimeout(nextAsking),
     atomRegistry.subscribe(socketStatus, update),
     atomRegistry.subscribe(socketConfirmedVersion, update),
     ...(sessionId
@@ -81,7 +68,6 @@ export function openChatSession(
         ]
       : []),
   ]
-  askAgain()
   // Only at the beginning of a subscription is it told what an agent is in the middle of saying, and others began this one.
   if (sessionId && status.isSessionReady)
     socketRegistry.sendRaw(subscriptionFrame('subscribe', CHANNEL, sessionId))

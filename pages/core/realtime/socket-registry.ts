@@ -25,6 +25,7 @@ interface Subscription {
 
 const OPEN = 1
 const UNSUBSCRIBE_DELAY = 200
+const FIRST_PAUSE = 5000
 const MOST_QUEUED = 50
 
 export const subscriptionFrame = (type: 'subscribe' | 'unsubscribe', channel: string, key: string) => {
@@ -49,6 +50,7 @@ export class SocketRegistry {
   private readonly pendingSubscribe = new Set<string>()
   private readonly serverSubscribed = new Set<string>()
   private readonly unsubscribeTimers = new Map<string, unknown>()
+  private readonly nextAskings = new Map<string, unknown>()
   private readonly hooks: Required<SocketRegistryHooks>
 
   constructor(hooks: SocketRegistryHooks) {
@@ -205,7 +207,10 @@ export class SocketRegistry {
     const id = primaryFrameKey(frame)
     this.pendingSubscribe.delete(id)
     if (isConfirmed) this.serverSubscribed.add(id)
-    else this.serverSubscribed.delete(id)
+    else if (this.serverSubscribed.delete(id)) {
+      const { channel, key } = this.subscribers.get(id) ?? {}
+      if (channel !== undefined && key !== undefined) this.sendSubscribe(channel, key)
+    }
     this.hooks.onConfirmedChange()
     if (isConfirmed) this.flushPendingOutbound(id)
   }
@@ -239,11 +244,20 @@ export class SocketRegistry {
     else bridge.agentStopSession?.(workspace, session)
   }
 
-  private sendSubscribe(channel: string, key: string): void {
+  /** The server may refuse for a moment, or its answer get lost: it is asked until it confirms, ever more rarely. */
+  private sendSubscribe(channel: string, key: string, pause = FIRST_PAUSE): void {
     const id = channelKey(channel, key)
     if (!this.connected || this.serverSubscribed.has(id)) return
     this.sendRaw(subscriptionFrame('subscribe', channel, key))
     this.pendingSubscribe.add(id)
+    this.hooks.clearTimer(this.nextAskings.get(id))
+    this.nextAskings.set(
+      id,
+      this.hooks.setTimer(() => {
+        this.nextAskings.delete(id)
+        if (this.subscribers.has(id)) this.sendSubscribe(channel, key, 2 * pause)
+      }, pause),
+    )
   }
 
   /** Waits a moment, so that a view that comes back at once keeps its subscription. */

@@ -7,7 +7,7 @@ import { unreadApi } from '@/core/endpoints/unread'
 import { socketRegistry } from '@/core/realtime/realtime-socket'
 import type { AgentThread } from '@/core/records'
 import { activeThreads, listArchivedThread } from '@/workspace/lists/project-threads'
-import { connect, showPage, thread } from '@/workspace/testing'
+import { company, connect, showPage, thread } from '@/workspace/testing'
 import { listFork, readAllThreads, readProjectThreads } from '@/workspace/lists/thread-listings'
 import {
   clearUnread,
@@ -126,6 +126,25 @@ test('what happened before a late connection is made up for', async () => {
   vi.mocked(threadsApi.listByProjects).mockResolvedValue({ P: [thread('b')] })
   connect()
   await waitFor(() => expect(ids()).toEqual(['b']))
+})
+
+test('a workspace that doesn’t say at once that it tells of its news is asked again, and the lists are read then', async () => {
+  const { value } = showPage(() => useThreadLoads(null), { projects: [{ id: 'P' }] })
+  await waitFor(() => expect(value()).toBe(true))
+  vi.useFakeTimers({ toFake: ['Date', 'setTimeout', 'clearTimeout'] })
+  const stopListening = socketRegistry.subscribe('company', '', () => {})
+  const { sent } = connect()
+  await act(() => vi.advanceTimersByTimeAsync(1000))
+  company('error', { message: 'Busy' })
+  vi.mocked(threadsApi.listByProjects).mockClear()
+  const askings = () => sent.filter(({ type }) => type === 'subscribe').length
+  expect(askings()).toBe(1)
+  await act(() => vi.advanceTimersByTimeAsync(60_000))
+  expect([askings(), vi.mocked(threadsApi.listByProjects).mock.calls.length]).toEqual([4, 0])
+  company('subscribed', {})
+  await act(() => vi.advanceTimersByTimeAsync(600_000))
+  expect([askings(), vi.mocked(threadsApi.listByProjects).mock.calls.length]).toEqual([4, 1])
+  stopListening()
 })
 
 test('the threads of the selected project are loaded, however late those of another come', async () => {

@@ -3,7 +3,7 @@ import { useAuth } from '@/core/accounts/auth-provider'
 import { authState } from '@/core/accounts/auth-state'
 import { errorStatus, isAbortError } from '@/core/api/errors'
 import { atomRegistry } from '@/core/atom-registry'
-import { socketRegistry, socketStatus } from '@/core/realtime/realtime-socket'
+import { socketConfirmedVersion, socketRegistry, socketStatus } from '@/core/realtime/realtime-socket'
 import { createAtomStore } from '@/core/stores/atom-store'
 
 /** The lists are loaded once for each target. `attempt` rises when a load failed or events may have been missed. */
@@ -69,6 +69,14 @@ atomRegistry.subscribe(socketStatus, ({ connected }) => {
   if (!isBehind) return
   if (isSteady) catchUp()
   else steadyTimer = setTimeout(catchUp, STEADY_MS)
+})
+
+let isListening = false
+/** Nobody has told what happened on this connection until then. */
+atomRegistry.subscribe(socketConfirmedVersion, () => {
+  const wasListening = isListening
+  isListening = socketRegistry.isConfirmed('company', '')
+  if (isListening && !wasListening && Date.now() - connectedAt > PROMPT_MS) catchUp()
 })
 
 /** None without a workspace and while it is being switched. */
