@@ -6,7 +6,8 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { socketRegistry } from '@/core/realtime/realtime-socket'
 import { messagesApi } from '@/core/endpoints/messages'
 import { ChatEngine } from './chat-engine'
-import { engineOptions, type Frame, PlayedBackend, type Row } from './testing'
+import { outboxOf } from './outbox'
+import { engineOptions, type Frame, PlayedBackend, type Row, SESSION } from './testing'
 import { ME, uuid } from './message/testing'
 
 /** The same faults for the same number. */
@@ -381,6 +382,43 @@ test.each([
   expect(backend.received).toHaveLength(1)
   expect(engine.getSnapshot().messages.filter(({ isUser }) => isUser)).toHaveLength(1)
 })
+
+test.each([
+  ['in sight', false],
+  ['closed', true],
+])(
+  'a message whose echo was lost with its page %s, and that was corrected since, has arrived',
+  async (_how, isClosed) => {
+    backend.onMessage = ({ content }) => {
+      // A service that knows the request tells again what has become of it.
+      const [known] = backend.rows
+      if (known) backend.tell({ type: 'message', data: known })
+      else
+        backend.rows.push({
+          id: uuid(1),
+          role: 'user',
+          content,
+          sender_user_id: ME,
+          status: 'done',
+          timestamp: Date.now(),
+        })
+    }
+    backend.connect()
+    let engine = open()
+    await pass(1000)
+    void engine.operations.sendMessage({ content: 'Helo', invokesAgent: false })
+    await pass(1000)
+    if (isClosed) engine.end()
+    backend.lose()
+    Object.assign(backend.rows[0]!, { content: 'Good morning', edited_at: new Date().toISOString() })
+    await pass(1000)
+    if (isClosed) engine = open()
+    backend.connect()
+    await pass(5000)
+    expect(engine.getSnapshot().messages.map(({ message }) => message)).toEqual(['Good morning'])
+    expect(outboxOf(SESSION, ME).all).toEqual([])
+  },
+)
 
 test('whoever comes to a session that others have just left hears what was said in between', async () => {
   const agent = new PlayedAgent(backend, randomOf(1))

@@ -291,15 +291,22 @@ export class OutgoingMessages {
     core.options.onInitialMessageConsumed?.()
   }
 
-  /** The backend has told of the message itself. */
-  noteArrival(id: string, content: string): void {
-    const { clientId } = this.core.messages.findLast((message) => message.id === id) ?? {}
+  /**
+   * The backend has told of the message itself. One that was corrected since is told of in answer to what has gone out
+   * again, and shown already.
+   */
+  noteArrival(id: string, content: string, isCorrected: boolean): void {
+    const { core } = this
+    const { clientId } = core.messages.findLast((message) => message.id === id) ?? {}
     const epoch = this.session()?.status.reconnectEpoch
-    const written = this.outbox?.all.filter(({ payload }) => isSameText(payload.content, content)) ?? []
+    const sent = this.outbox?.all ?? []
+    const same = sent.filter(({ payload }) => isSameText(payload.content, content))
+    const written = same.length === 0 && isCorrected ? sent : same
     // What came from another window meanwhile may have taken its row.
     const arrived =
       written.find(({ row }) => row.id === clientId) ?? written.find((one) => one.epoch === epoch)
     this.outbox?.delete(arrived?.row.id)
+    if (isCorrected) core.setMessages((messages) => messages.filter((row) => row.id !== arrived?.row.id))
   }
 
   /** Whether the stored messages must tell what has become of something that the backend hasn't named yet. */

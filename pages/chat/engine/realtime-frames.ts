@@ -286,8 +286,10 @@ function takeEcho(parts: EngineParts, message: Fields): boolean {
     ...(time !== undefined && { timestamp: new Date(time) }),
   }
   const reconciled = reconcileUserEcho(before, echo, parts.outgoing.sentAsTold(content ?? ''))
+  const noteArrival = () =>
+    parts.outgoing.noteArrival(stableId, content ?? '', isFilledText(message.edited_at))
   if (reconciled === before) {
-    parts.outgoing.noteArrival(stableId, content ?? '')
+    noteArrival()
     return false
   }
   const { clientId } = reconciled.find(({ id }) => id === stableId) ?? {}
@@ -296,7 +298,7 @@ function takeEcho(parts: EngineParts, message: Fields): boolean {
   history.noteEvent(stableId)
   core.batch(() => {
     core.setMessages(() => moveMessageToOrder(reconciled, stableId))
-    parts.outgoing.noteArrival(stableId, content ?? '')
+    noteArrival()
     // The agent waits for a person, and the message for the agent.
     if (message.status === 'queued' && hasToolCallAwaitingApproval(reconciled)) run.stopProcessing()
   })
