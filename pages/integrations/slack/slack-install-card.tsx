@@ -1,14 +1,12 @@
 /** Brings the workspace's agents into Slack. */
-import { useState } from 'react'
 import { isDesktopApp } from '@/core/desktop/bridge'
-import { messageOf } from '@/core/message-of'
 import { useCan } from '@/core/permissions'
-import { useWindowEvent } from '@/core/use-window-event'
 import { Badge } from '@/ui/badge'
 import { Button } from '@/ui/button'
 import { Spinner } from '@/ui/spinner'
-import { useSlack } from './use-slack'
 import { FailureLine } from '@/ui/states'
+import { useWork } from '@/ui/use-work'
+import { useSlack } from './use-slack'
 
 const STROKES = [
   { color: '#36c5f0', path: 'M9.5 3.5v6M3.5 9.5h6' },
@@ -32,28 +30,20 @@ const SlackLogo = () => (
   </svg>
 )
 
+/** Slack's own page takes over: in the system's browser, or in place of this one. Whoever comes back can start again. */
+const untilBack = () =>
+  new Promise((resolve) =>
+    window.addEventListener(isDesktopApp() ? 'focus' : 'pageshow', resolve, { once: true }),
+  )
+
 export function SlackInstallCard() {
   const { data: status, isLoading, install, disconnect } = useSlack()
   const canConnect = useCan('canConnectSlack')
   const canDisconnect = useCan('canDisconnectSlack')
-  const [isWorking, setWorking] = useState(false)
-  const [error, setError] = useState<string | null>(null)
-
-  // Slack's own page takes over: in the system's browser, or in place of this one. Whoever comes back can start again.
-  useWindowEvent(isDesktopApp() ? 'focus' : 'pageshow', () => setWorking(false))
-
-  const run = async (work: () => Promise<void>, otherwise: string) => {
-    setError(null)
-    setWorking(true)
-    try {
-      await work()
-    } catch (failure) {
-      setError(messageOf(failure, otherwise))
-      setWorking(false)
-    }
-  }
-  const start = () => void run(install, 'Failed to start Slack install')
-  const end = () => void run(() => disconnect().then(() => setWorking(false)), 'Failed to disconnect Slack')
+  const { running, failure, run } = useWork()
+  const isWorking = running !== undefined
+  const start = () => void run('install', () => install().then(untilBack), 'Failed to start Slack install')
+  const end = () => void run('disconnect', disconnect, 'Failed to disconnect Slack')
   const actions = () => {
     if (isLoading) return <Spinner />
     if (!status?.connected) {
@@ -95,7 +85,7 @@ export function SlackInstallCard() {
             ? `Installed in ${status.team_name || 'your Slack workspace'}. Message Orvel directly or @mention it in any channel it's been added to.`
             : 'Bring your AI workers into Slack. Message Orvel directly or @mention it in any channel.'}
         </p>
-        <FailureLine className="mt-1">{error}</FailureLine>
+        <FailureLine className="mt-1">{failure}</FailureLine>
       </div>
       <div className="flex items-center gap-2">{actions()}</div>
     </section>

@@ -1,5 +1,6 @@
 // @vitest-environment happy-dom
 import { cleanup, fireEvent, render, screen } from '@testing-library/react'
+import { MemoryRouter } from 'react-router'
 import { afterEach, expect, it, vi } from 'vitest'
 import { useFileConflictStore } from '@/chat/place/conflict-panel'
 import { AtomRegistryProvider } from '@/core/atom-registry'
@@ -35,7 +36,9 @@ it('merges into a file that the project has deleted, whatever the service says o
     return 'Of the agent'
   })
   const conflict = { path: 'plan.md', conflictPath: 'plan.conflict.md' }
-  render(<ConflictResolver projectId="P" conflict={conflict} onResolved={() => {}} />)
+  render(<ConflictResolver projectId="P" conflict={conflict} onResolved={() => {}} />, {
+    wrapper: MemoryRouter,
+  })
   expect(await screen.findByText('"" and "Of the agent"')).toBeTruthy()
 })
 
@@ -45,7 +48,9 @@ it('keeps what was begun of a result, for the conflict that it was made from', a
   const conflict = { path: 'plan.md', conflictPath: 'plan.begun.md' }
   const open = () => {
     cleanup()
-    render(<ConflictResolver projectId="P" conflict={conflict} onResolved={() => {}} />)
+    render(<ConflictResolver projectId="P" conflict={conflict} onResolved={() => {}} />, {
+      wrapper: MemoryRouter,
+    })
     return screen.findByRole<HTMLTextAreaElement>('textbox')
   }
   fireEvent.change(await open(), { target: { value: 'Of both' } })
@@ -69,7 +74,9 @@ it.each([
   const conflict = { path: 'plan.md', conflictPath: 'plan.conflict.md', ...(reason && { reason }) }
   const onResolved = vi.fn<() => void>()
   const message = { messageId: 'm', sessionId: 's' }
-  render(<ConflictResolver projectId="P" conflict={conflict} onResolved={onResolved} {...message} />)
+  render(<ConflictResolver projectId="P" conflict={conflict} onResolved={onResolved} {...message} />, {
+    wrapper: MemoryRouter,
+  })
   const save = async () => {
     const button = await screen.findByRole<HTMLButtonElement>('button', { name })
     await vi.waitFor(() => expect(button.disabled).toBe(false))
@@ -81,7 +88,9 @@ it.each([
   cleanup()
 
   text = 'Of a colleague'
-  render(<ConflictResolver projectId="P" conflict={conflict} onResolved={onResolved} {...message} />)
+  render(<ConflictResolver projectId="P" conflict={conflict} onResolved={onResolved} {...message} />, {
+    wrapper: MemoryRouter,
+  })
   if (!reason) await screen.findByText('"Of a colleague" and "Of the agent"')
   await vi.waitFor(() => expect(projectsApi.getFileBlob).toHaveResolved())
   text = 'Newer'

@@ -3,7 +3,6 @@ import { useMemo, useState, useSyncExternalStore } from 'react'
 import type { FileConflict } from '@/chat/engine/message/chat-message'
 import { projectsApi } from '@/core/endpoints/projects'
 import { decodeFileText } from '@/core/file-text'
-import { messageOf } from '@/core/message-of'
 import { KeptEdits } from '@/core/stores/kept-edits'
 import { projectFileCacheKey } from '@/files/file-contents'
 import { isFileMissing } from '@/files/project-file-access'
@@ -11,6 +10,7 @@ import { Button } from '@/ui/button'
 import { Input } from '@/ui/input'
 import { Spinner } from '@/ui/spinner'
 import { FailureNote } from '@/ui/states'
+import { useWork } from '@/ui/use-work'
 import { ConflictDiffEditor } from '@/ui/editor/conflict-diff-editor'
 import {
   acceptIncomingFile,
@@ -103,22 +103,14 @@ export function ConflictResolver({
   const merged = useSyncExternalStore(begunMerges.subscribe, () => begunMerges.get(mergeKey))
   const [newName, setNewName] = useState(() => defaultIncomingRenamePath(conflict))
   const [isRenaming, setIsRenaming] = useState(preferRename)
-  const [running, setRunning] = useState<Way>()
-  const [failure, setFailure] = useState<string>()
-
-  const run = async (way: Way, resolve: () => Promise<void>) => {
-    if (running) return
-    setRunning(way)
-    setFailure(undefined)
-    try {
+  const { running, failure, run: begin } = useWork<Way>()
+  const run = (way: Way, resolve: () => Promise<void>) => {
+    const settle = async () => {
       await resolve()
       begunMerges.delete(mergeKey)
       onResolved(conflict)
-    } catch (thrown) {
-      setFailure(messageOf(thrown, 'Failed to resolve conflict'))
-    } finally {
-      setRunning(undefined)
     }
+    if (!running) void begin(way, settle, 'Failed to resolve conflict')
   }
   /** What others have saved since it was shown here is shown before anything replaces it. */
   const checkProjectFile = async (next: string) => {
@@ -142,7 +134,7 @@ export function ConflictResolver({
     await checkProjectFile(merged)
     await writeMergedResult(source, conflict, merged)
   }
-  const rename = () => void run('rename', () => renameIncomingCopy(source, conflict, newName))
+  const rename = () => run('rename', () => renameIncomingCopy(source, conflict, newName))
   /** One at a time, and the button of that one keeps the focus. */
   const stateOf = (way?: Way) => ({
     busy: running !== undefined && running === way,
@@ -210,7 +202,7 @@ export function ConflictResolver({
           <Button
             title="Keep the project file; discard the agent copy"
             {...stateOf('keep')}
-            onClick={() => void run('keep', () => keepProjectFile(source, conflict))}
+            onClick={() => run('keep', () => keepProjectFile(source, conflict))}
           >
             Accept original
           </Button>
@@ -218,7 +210,7 @@ export function ConflictResolver({
             title="Overwrite the project file with the agent version"
             {...stateOf('replace')}
             {...(!texts && !loadError && { disabled: true })}
-            onClick={() => void run('replace', accept)}
+            onClick={() => run('replace', accept)}
           >
             Accept incoming
           </Button>
@@ -238,7 +230,7 @@ export function ConflictResolver({
             variant="primary"
             title="Write the right-hand pane to the project file and remove the conflict copy"
             {...stateOf('write')}
-            onClick={() => void run('write', () => write(texts))}
+            onClick={() => run('write', () => write(texts))}
             className="ml-auto"
           >
             {merged === undefined ? 'Save result' : 'Complete merge'}

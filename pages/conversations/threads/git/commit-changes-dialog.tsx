@@ -25,7 +25,7 @@ interface CommitChangesDialogProps {
   dirtyCount: number
   isSubmitting: boolean
   /** Why the last attempt came to nothing. */
-  failure: string | null
+  failure: string | undefined
   onClose: () => void
   onConfirm: (message: string) => void
   onDirtyFilesChanged: (count: number) => void
@@ -92,7 +92,7 @@ export function CommitChangesDialog({
       submitLabel={texts.confirm}
       isBusy={isSubmitting}
       canSubmit={!running && message.trim() !== ''}
-      error={failure ?? undefined}
+      error={failure}
       onSubmit={confirm}
       onClose={onClose}
     >

@@ -4,14 +4,13 @@ import { useState } from 'react'
 import { projectsApi } from '@/core/endpoints/projects'
 import { messageOf } from '@/core/message-of'
 import { useAsyncValue } from '@/core/use-async-value'
-import { useStillHere } from '@/core/use-still-here'
 import { Button } from '@/ui/button'
 import { ConfirmDialog } from '@/ui/confirm-dialog'
 import { Dialog } from '@/ui/dialog'
 import { Field } from '@/ui/field'
 import { Input, TextArea } from '@/ui/input'
-import { tellFailure } from '@/ui/tell-failure'
 import { LoadingNote } from '@/ui/states'
+import { useWork } from '@/ui/use-work'
 import { useMergePanelStore } from '@/chat/place/merge-panel'
 import { GitDialogNotice } from './git-dialog-notice'
 import type { GitSessionTarget } from './git-session-target'
@@ -36,6 +35,7 @@ const draftFor = async (read?: Awaited<ReturnType<typeof readSession>>) =>
   read && draftPullRequest(read.target, read.session)
 
 const UNDRAFTED = 'Failed to draft pull request'
+const UNCREATED = 'Failed to create pull request'
 
 /** Stands as long as it is open: the next one drafts anew. */
 export function PullRequestDraftDialog({
@@ -54,8 +54,7 @@ export function PullRequestDraftDialog({
   const [typed, setTyped] = useState<{ title?: string; body?: string }>({})
   const { title = '', body = '' } = { ...draft, ...typed }
 
-  const [sending, setSending] = useState<'pr' | 'discard'>()
-  const [sendingFailure, setSendingFailure] = useState<string>()
+  const { running: sending, failure: sendingFailure, run } = useWork<'pr' | 'discard'>()
   const [isAsking, setIsAsking] = useState(false)
   const isDrafting = !draft && !failure
   /** Until the answer is there the dialog stays, so that none is missed. */
@@ -63,30 +62,7 @@ export function PullRequestDraftDialog({
   const isBusy = isDrafting || isSending
   const notice = isSending ? null : (sendingFailure ?? (failure ? describePrError(failure) : draft?.warning))
 
-  const stillHere = useStillHere()
-  /** Answers whether it is done, and the user still before the dialog. */
-  const send = async (
-    kind: 'pr' | 'discard',
-    act: () => Promise<unknown>,
-    otherwise: string,
-    describe = (message: string) => message,
-  ): Promise<boolean> => {
-    const isStillHere = stillHere()
-    setSending(kind)
-    try {
-      await act()
-      const isHere = isStillHere()
-      if (isHere) onClose()
-      return isHere
-    } catch (error) {
-      setSendingFailure(describe(messageOf(error, otherwise)))
-      setSending(undefined)
-      // It takes a while: whoever has gone on learns of it where they are.
-      if (!isStillHere()) tellFailure(otherwise, error)
-      return false
-    }
-  }
-  const create = async () => {
+  const create = async (isStillHere: () => boolean) => {
     const order = {
       commitsAhead: 0,
       changedFilesCount: session?.changed_files_count ?? 0,
@@ -98,14 +74,20 @@ export function PullRequestDraftDialog({
       title,
       body,
     }
-    const make = () => createPullRequest(target, order).then(onPrCreated)
-    if (await send('pr', make, 'Failed to create pull request', describePrError))
-      useMergePanelStore.getState().openPrPanel(projectId, sessionId)
+    try {
+      await createPullRequest(target, order)
+    } catch (error) {
+      throw new Error(describePrError(messageOf(error, UNCREATED)), { cause: error })
+    }
+    onPrCreated()
+    if (!isStillHere()) return
+    onClose()
+    useMergePanelStore.getState().openPrPanel(projectId, sessionId)
   }
-  const discard = () => {
-    setIsAsking(false)
-    const act = () => projectsApi.discardSession(projectId, sessionId).then(onDiscarded)
-    void send('discard', act, 'Failed to discard session')
+  const discard = async (isStillHere: () => boolean) => {
+    await projectsApi.discardSession(projectId, sessionId)
+    onDiscarded()
+    if (isStillHere()) onClose()
   }
 
   const sha = draft?.headCommitSha || session?.head_commit_sha
@@ -134,7 +116,7 @@ export function PullRequestDraftDialog({
             variant="primary"
             busy={sending === 'pr'}
             disabled={(isBusy && sending !== 'pr') || !title.trim()}
-            onClick={() => void create()}
+            onClick={() => void run('pr', create, UNCREATED)}
           >
             Create PR
           </Button>
@@ -192,7 +174,7 @@ export function PullRequestDraftDialog({
         description="Discard this session branch? Changes will not be merged to main."
         confirmLabel="Discard"
         danger
-        onConfirm={discard}
+        onConfirm={() => void run('discard', discard, 'Failed to discard session')}
       />
     </Dialog>
   )

@@ -52,7 +52,7 @@ it('pushes what was committed before when only the push has failed', async () =>
   expect(commits.value()).toMatchObject({ failure: 'The remote is away', mode: 'commitAndPush' })
   await act(() => commits.value().confirm('Fix it'))
   expect(written()).toEqual([commit, push, push])
-  expect(commits.value()).toMatchObject({ failure: null, mode: null })
+  expect(commits.value()).toMatchObject({ failure: undefined, mode: null })
 })
 
 it('tells those who have gone elsewhere that their push was refused', async () => {

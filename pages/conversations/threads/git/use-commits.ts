@@ -2,9 +2,8 @@ import { useState } from 'react'
 import { refreshProjectFiles } from '@/chat/place/selected-project-files'
 import { useAuth } from '@/core/accounts/auth-provider'
 import { messageOf } from '@/core/message-of'
-import { useStillHere } from '@/core/use-still-here'
 import { commitSession, pushSession } from '@/files/git-actions'
-import { tellFailure } from '@/ui/tell-failure'
+import { useWork } from '@/ui/use-work'
 import { type GitSessionTarget, pushToken, succeeded, worktreeHost, worktreeRef } from './git-session-target'
 import { notePush, tellPush } from './pushed-branches'
 import type { GitSessionOfThread } from './use-git-session'
@@ -22,14 +21,8 @@ interface CommitOptions {
 export function useCommits({ target, git, onError }: CommitOptions) {
   const { session, dirtyCount, refresh } = git
   const { dbUser } = useAuth()
-  const stillHere = useStillHere()
-  const [isBusy, setIsBusy] = useState(false)
+  const { running, failure, setFailure, run: begin } = useWork()
   const [mode, setMode] = useState<CommitMode | null>(null)
-  const [failure, setFailure] = useState<string | null>(null)
-  const tell = (error: string | null) => {
-    setFailure(error)
-    onError(error)
-  }
   const branchName = session?.branch_name?.trim() ?? ''
   const author = { authorName: dbUser?.name ?? '', authorEmail: dbUser?.email ?? '' }
 
@@ -71,32 +64,32 @@ export function useCommits({ target, git, onError }: CommitOptions) {
   }
 
   async function run(work: () => Promise<void>, otherwise: string): Promise<void> {
-    if (isBusy) return
-    const isStillHere = stillHere()
-    setIsBusy(true)
-    tell(null)
-    try {
-      await work()
-      setMode(null)
-    } catch (error) {
-      // It takes a while: whoever has gone on learns of it where they are.
-      if (isStillHere()) tell(messageOf(error, otherwise))
-      else tellFailure(otherwise, error)
+    if (running) return
+    const step = async (isStillHere: () => boolean) => {
+      onError(null)
+      try {
+        await work()
+        setMode(null)
+      } catch (error) {
+        if (isStillHere()) onError(messageOf(error, otherwise))
+        throw error
+      } finally {
+        // After a failure too: a commit stands when its push has failed.
+        await refresh()
+        refreshProjectFiles()
+      }
     }
-    // After a failure too: a commit stands when its push has failed.
-    await refresh()
-    refreshProjectFiles()
-    setIsBusy(false)
+    await begin('commit', step, otherwise)
   }
 
   return {
-    isBusy,
+    isBusy: running !== undefined,
     /** Of the open dialog. */
     mode,
     /** Of the last attempt: the dialog stands before the page, which shows it too. */
     failure,
     setMode: (mode: CommitMode | null) => {
-      setFailure(null)
+      setFailure(undefined)
       setMode(mode)
     },
     push: () => run(push, 'Push failed'),
