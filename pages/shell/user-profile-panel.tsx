@@ -5,8 +5,7 @@ import { useProfilePopover } from '@/chat/place/profile-popover'
 import { useAuth } from '@/core/accounts/auth-provider'
 import { userKeyOf } from '@/core/accounts/user-key'
 import { useNow } from '@/core/clock'
-import { useDMs, useOrgUsers } from '@/core/data/shared-lists'
-import { dmsApi } from '@/core/endpoints/dms'
+import { openDm, useDMs, useOrgUsers } from '@/core/data/shared-lists'
 import { useOnlineUserIds } from '@/core/realtime/presence'
 import type { OrgUser } from '@/core/records'
 import { useWindowEvent } from '@/core/use-window-event'
@@ -143,13 +142,13 @@ function Actions({ userId }: { userId: string }) {
   const { close } = useProfilePopover()
   const { running, failure, run } = useWork<'message' | 'jam'>()
   const message = async (isStillHere: () => boolean) => {
-    const { id } = await dmsApi.createOrOpen([userId])
+    const { id } = await openDm([userId])
     if (!isStillHere()) return
     close()
     void navigate(`/dms/${id}`)
   }
   const jam = async (isStillHere: () => boolean) => {
-    const { id } = await dmsApi.createOrOpen([userId])
+    const { id } = await openDm([userId])
     if (!openJamPopup('dm', id)) throw new Error('Allow pop-ups to start a jam.')
     if (isStillHere()) void navigate(`/dms/${id}`)
   }

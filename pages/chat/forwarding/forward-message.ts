@@ -1,4 +1,4 @@
-import { dmsApi } from '@/core/endpoints/dms'
+import { openDm } from '@/core/data/shared-lists'
 import { messagesApi } from '@/core/endpoints/messages'
 import type { ForwardTarget } from './forward-targets'
 
@@ -13,7 +13,7 @@ export async function forwardMessage(
   let path = `/topics/${threadId}`
   if (!channel) {
     const userIds = chosen.flatMap((target) => (target.kind === 'channel' ? [] : target.userIds))
-    threadId = (await dmsApi.createOrOpen([...new Set(userIds)])).id
+    threadId = (await openDm([...new Set(userIds)])).id
     path = `/dms/${threadId}`
   }
   if (!threadId) throw new Error('No channel selected')

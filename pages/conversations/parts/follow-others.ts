@@ -22,10 +22,16 @@ export function reloadForOthers(
   void engine.operations.reloadHistory('load')
 }
 
-/** Reads a record that could not be read again, as soon as the connection is back. One that isn't there stays away. */
-export function useRetryWhenConnected({ error, refetch }: { error: object | null; refetch: () => unknown }) {
+/**
+ * Reads a record that could not be read again, as soon as the connection is back. One that isn't there stays away, unless
+ * it is listed.
+ */
+export function useRetryWhenConnected(
+  { error, refetch }: { error: object | null; refetch: () => unknown },
+  isListed = false,
+) {
   const { reconnectEpoch } = useWebSocket()
-  const mayCome = error !== null && conversationErrorReason(error) === null
+  const mayCome = error !== null && (isListed || conversationErrorReason(error) === null)
   useChange(reconnectEpoch, () => mayCome && refetch())
   useRetry(mayCome, refetch)
 }
@@ -53,12 +59,12 @@ export function useOpenedRecord<Record extends { id: string }>(
       }),
     retry: false,
   })
-  useRetryWhenConnected(query)
   const { data, error, companyId } = query
   const list = listKey && companyId ? queryClient.getQueryData(listKey(companyId)) : undefined
   const listed = list?.find((one) => one.id === id) ?? null
-  const isRefused = conversationErrorReason(error) !== null
-  // A gateway may refuse what is still listed, and soon answer again.
-  const isClosed = isRefused && list !== undefined && !listed
-  return { record: isClosed ? null : (data ?? (isRefused ? null : listed)), error }
+  useRetryWhenConnected(query, listed !== null)
+  const reason = conversationErrorReason(error)
+  // A gateway may refuse what is still listed, and what is new may not be found at once.
+  const isClosed = reason !== null && list !== undefined && !listed
+  return { record: isClosed ? null : (data ?? (reason === 'denied' ? null : listed)), error }
 }

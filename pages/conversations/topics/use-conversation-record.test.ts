@@ -1,7 +1,11 @@
 // @vitest-environment happy-dom
-import { cleanup, waitFor } from '@testing-library/react'
+import { act, cleanup, waitFor } from '@testing-library/react'
 import { afterEach, expect, test, vi } from 'vitest'
+import { openDm } from '@/core/data/shared-lists'
+import { dmsApi } from '@/core/endpoints/dms'
+import { queryKeys } from '@/core/query/query-keys'
 import { playBackend, refuse, showPage, thread } from '@/workspace/testing'
+import { useOpenedRecord } from '../parts/follow-others'
 import { useConversationRecord } from './use-conversation-record'
 
 afterEach(() => {
@@ -23,4 +27,30 @@ test('a conversation that cannot be read leaves its reason in the log', async ()
   const page = showPage(() => useConversationRecord('topic', 'gone'))
   await waitFor(() => expect(page.value().error).not.toBeNull())
   expect(log.mock.calls).toEqual([['[ThreadChat] Failed to load conversation:', page.value().error]])
+})
+
+test('a new direct message opens though the service doesn’t find it yet, and is read as soon as it does', async () => {
+  vi.spyOn(console, 'error').mockReturnValue()
+  let answer = refuse(404, {})
+  playBackend({
+    'POST /dms': { id: 'new', session_id: 's' },
+    'GET /dms/old': { id: 'old' },
+    'GET /dms/new': () => answer(),
+  })
+  let id = 'old'
+  const read = () =>
+    useOpenedRecord(id, {
+      queryKey: (company) => queryKeys.discuss.dm(company, id),
+      queryFn: () => dmsApi.get(id),
+      failure: '',
+      listKey: queryKeys.discuss.dms,
+    })
+  const page = showPage(read)
+  await act(async () => ({ id } = await openDm(['ada'])))
+  page.rerender()
+  await waitFor(() => expect(page.value().error).not.toBeNull())
+  expect(page.value().record).toMatchObject({ id: 'new' })
+  answer = () => Response.json({ id: 'new', title: 'Ada' })
+  act(() => void window.dispatchEvent(new Event('online')))
+  await waitFor(() => expect(page.value().record).toMatchObject({ title: 'Ada' }))
 })

@@ -4,11 +4,14 @@ import { projectsApi } from '../endpoints/projects'
 import { schedulesApi } from '../endpoints/schedules'
 import { topicsApi } from '../endpoints/topics'
 import { usersApi } from '../endpoints/users'
+import { addEntry } from '../query/list-changes'
 import { outdate } from '../query/other-windows'
+import { queryClient } from '../query/query-cache'
 import type { KeyOf } from '../query/query-engine'
 import { queryKeys } from '../query/query-keys'
 import { useCachedMutation } from '../query/use-cached-mutation'
 import { joinReads } from '../query/read-state'
+import type { DmConversation } from '../records'
 import type { QueryOptions } from '../query/use-cached-query'
 import { useWorkspaceQuery } from './workspace-query'
 
@@ -89,6 +92,12 @@ export function useOrgDirectory(options: ListOptions = {}) {
   }
 }
 
-/** Creates the conversation with these users, or opens the one that exists. */
-export const useCreateDM = () =>
-  useCachedMutation({ mutationFn: (userIds: string[]) => dmsApi.createOrOpen(userIds) })
+/** Creates the conversation with these users, or opens the one that exists. The service may not find it at once. */
+export async function openDm(userIds: string[]): Promise<DmConversation> {
+  const queryKey = discuss.dms(authState.getState().activeWorkspaceId)
+  const dm = await dmsApi.createOrOpen(userIds)
+  if (dm.session_id) queryClient.patch(queryKey, addEntry(dm))
+  return dm
+}
+
+export const useCreateDM = () => useCachedMutation({ mutationFn: openDm })

@@ -2,8 +2,7 @@ import { History } from 'lucide-react'
 import { type RefObject, useState } from 'react'
 import { useNavigate } from 'react-router'
 import { useAuth } from '@/core/accounts/auth-provider'
-import { useOrgDirectory, useTopics } from '@/core/data/shared-lists'
-import { dmsApi } from '@/core/endpoints/dms'
+import { openDm, useOrgDirectory, useTopics } from '@/core/data/shared-lists'
 import type { MessageHit, UserHit } from '@/core/endpoints/search'
 import { useStillHere } from '@/core/use-still-here'
 import { Button } from '@/ui/button'
@@ -85,7 +84,7 @@ function SearchPalette({
     const isStillHere = stillHere()
     remember()
     try {
-      const dm = await dmsApi.createOrOpen([id])
+      const dm = await openDm([id])
       if (!isStillHere()) return
       onClose()
       void navigate(`/dms/${dm.id}`)
