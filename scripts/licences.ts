@@ -61,8 +61,11 @@ const packageOf = (file: string): Package => {
 }
 
 /** For packages that bring no text of it. */
-const textOf = ({ name, license = '' }: Package): string =>
-  licenceTexts[NAMED_ELSEWHERE[name] ?? license]!.licenseText.trim()
+function textOf({ name, license = '' }: Package): string {
+  const licence = licenceTexts[NAMED_ELSEWHERE[name] ?? license]
+  if (!licence) throw new Error(`${name} brings no licence: say in scripts/licences.ts which one it has.`)
+  return licence.licenseText.trim()
+}
 
 function noticeOf([title, one]: readonly [string, Package]): string {
   const { folder, license, homepage, repository } = one
