@@ -1,6 +1,6 @@
 import { setTimeout as wait } from 'node:timers/promises'
-import { addConversation } from '@practice/workspace/talks/conversations'
 import { newId } from '@practice/workspace/world'
+import { addTalk } from '../e2e/kit/agent-thread'
 import { startWebApp } from '../e2e/kit/web-app'
 import { longestTask, mainThreadMeter } from './main-thread'
 import { medianRatioOf } from './ratio'
@@ -20,33 +20,15 @@ const isLastText = (text: string) =>
 /** A thread of that length, all of it loaded, with its end on show. */
 async function openConversation(length: number) {
   const app = await startWebApp()
-  const { world, sampleAccounts } = app.practice
-  const { id: created_by } = [...world.accounts.values()].find(
-    ({ email }) => email === sampleAccounts[0]!.email,
-  )!
-  const project = [...world.projects.values()].find(({ name }) => name === 'Storefront')!
-  const thread = addConversation(world, {
-    kind: 'agent',
-    title: 'A long one',
-    company_id: project.company_id,
-    project_id: project.id,
-    created_by,
-  })
-  const begun = Date.now() - length * 1000
-  world.messages.set(
-    thread.id,
-    Array.from({ length }, (_, n) => ({
-      id: newId(),
-      role: n % 2 ? 'assistant' : 'user',
-      content: `Message ${n}: some words about **what** was done, and \`why\`.`,
-      timestamp: new Date(begun + n * 1000).toISOString(),
-      status: 'done',
-      reactions: [],
-      ...(n % 2 === 0 && { sender_user_id: created_by, sender_name: 'Yara Olsen' }),
-    })),
+  const { world } = app.practice
+  const { thread, path } = addTalk(
+    world,
+    'A long one',
+    length,
+    (n) => `Message ${n}: some words about **what** was done, and \`why\`.`,
   )
   const page = await app.enter()
-  await page.goto(`/p/${project.id}/${thread.id}`)
+  await page.goto(path)
   const area = page.locator(SCROLL_AREA)
   await page.getByText(`Message ${length - 1}:`).waitFor()
   while (!(await page.getByText('Message 0:').isVisible())) {

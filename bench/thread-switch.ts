@@ -1,6 +1,5 @@
-import { addConversation } from '@practice/workspace/talks/conversations'
-import { newId } from '@practice/workspace/world'
 import type { Page } from 'playwright-core'
+import { addTalk } from '../e2e/kit/agent-thread'
 import { startWebApp } from '../e2e/kit/web-app'
 import { medianRatioOf } from './ratio'
 
@@ -11,29 +10,14 @@ const TITLES = ['One thread', 'Another thread']
 /** Two agent threads, both seen before. Going back shows the first, going forward the second. */
 async function openThreads() {
   const app = await startWebApp()
-  const { world } = app.practice
-  const {
-    company_id,
-    id: project_id,
-    created_by,
-  } = [...world.projects.values()].find(({ name }) => name === 'Storefront')!
   const page = await app.enter()
   for (const title of TITLES) {
-    const thread = addConversation(world, { kind: 'agent', title, company_id, project_id, created_by })
-    const begun = Date.now() - LENGTH * 1000
-    world.messages.set(
-      thread.id,
-      Array.from({ length: LENGTH }, (_, n) => ({
-        id: newId(),
-        role: n % 2 ? 'assistant' : 'user',
-        content: `${title}, message ${n}: some words about **what** was done, and \`why\`.`,
-        timestamp: new Date(begun + n * 1000).toISOString(),
-        status: 'done',
-        reactions: [],
-        ...(n % 2 === 0 && { sender_user_id: created_by, sender_name: 'Yara Olsen' }),
-      })),
+    const { path } = addTalk(
+      app.practice.world,
+      title,
+      LENGTH,
+      (n) => `${title}, message ${n}: some words about **what** was done, and \`why\`.`,
     )
-    const path = `/p/${project_id}/${thread.id}`
     if (title === TITLES[0]) await page.goto(path)
     else
       await page.evaluate((path) => {

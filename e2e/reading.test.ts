@@ -1,8 +1,8 @@
 /** Reading conversations in a browser: what stays in place, and what follows. */
-import { addConversation } from '@practice/workspace/talks/conversations'
-import { newId, stableId } from '@practice/workspace/world'
+import { newId } from '@practice/workspace/world'
 import type { Page } from 'playwright-core'
 import { expect, it } from 'vitest'
+import { addTalk } from './kit/agent-thread'
 import { sharedWebApp } from './kit/shared-web-app'
 
 const app = await sharedWebApp()
@@ -12,21 +12,12 @@ const PARAGRAPH = 'Some words about what was done, and why it had to be done tha
 /** A thread of so many messages; `open` shows it, at one of them if asked. */
 async function threadOf(length: number) {
   const { world } = app.practice
-  const created_by = stableId('user yara')
-  const project_id = stableId('project storefront')
-  const { company_id } = world.projects.get(project_id)!
-  const thread = addConversation(world, { kind: 'agent', title: 'Long', company_id, project_id, created_by })
-  const begun = Date.now() - (length + 1) * 60_000
-  const messages = Array.from({ length }, (_, n) => ({
-    id: newId(),
-    role: n % 2 ? ('assistant' as const) : ('user' as const),
-    content: `Message ${n}. ${PARAGRAPH.repeat(1 + (n % 5))}`,
-    timestamp: new Date(begun + n * 60_000).toISOString(),
-    status: 'done' as const,
-    reactions: [],
-    ...(n % 2 === 0 && { sender_user_id: created_by, sender_name: 'Yara Olsen' }),
-  }))
-  world.messages.set(thread.id, messages)
+  const { thread, messages, path } = addTalk(
+    world,
+    'Long',
+    length,
+    (n) => `Message ${n}. ${PARAGRAPH.repeat(1 + (n % 5))}`,
+  )
   const page = await app.enter()
   return {
     page,
@@ -42,7 +33,7 @@ async function threadOf(length: number) {
           }),
         )
       })
-      await page.goto(`/p/${project_id}/${thread.id}${messageId ? `?messageId=${messageId}` : ''}`)
+      await page.goto(path + (messageId ? `?messageId=${messageId}` : ''))
       await isListening
     },
   }
