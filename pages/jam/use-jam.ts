@@ -5,7 +5,6 @@ import { isUser } from '@/core/accounts/user-key'
 import { trackEvent } from '@/core/analytics'
 import { noteJamUpdate } from '@/core/data/jams'
 import { type JamJoinSession, jamsApi } from '@/core/endpoints/jams'
-import { messageOf } from '@/core/message-of'
 import { queryClient } from '@/core/query/query-cache'
 import { queryKeys } from '@/core/query/query-keys'
 import { useCachedQuery } from '@/core/query/use-cached-query'
@@ -16,6 +15,7 @@ import { useWebSocket } from '@/core/realtime/web-socket-provider'
 import type { Jam } from '@/core/records'
 import { useChange } from '@/core/use-change'
 import { useLatest } from '@/core/use-latest'
+import { useWork } from '@/ui/use-work'
 import { closeJamPopup, focusJamWindow, isJamPopupOpen, openJamPopup, watchCallWindows } from './call-windows'
 
 type Kind = Jam['anchor_type']
@@ -62,8 +62,7 @@ export function useJam(kind: Kind, { companyId, id, enabled = true, popup = true
   const { dbUser } = useAuth()
   const { activeJam, setActiveJam, refreshActive } = useActiveJam(companyId, kind, enabled ? id : null)
   const [joinSession, setJoinSession] = useState<JamJoinSession | null>(null)
-  const [isStarting, setStarting] = useState(false)
-  const [error, setError] = useState<string | null>(null)
+  const { running, failure, setFailure, run } = useWork<'start' | 'end'>()
 
   const onJamUpdate = (update: JamUpdateEvent) => {
     if (update.anchor_type !== kind || update.anchor_id !== id) return
@@ -90,22 +89,17 @@ export function useJam(kind: Kind, { companyId, id, enabled = true, popup = true
 
   const startOrJoin = async (video = false): Promise<void> => {
     if (id === null) return
-    setError(null)
     if (popup) {
-      if (!openJamPopup(kind, id)) setError('Allow pop-ups to join jams.')
+      setFailure(openJamPopup(kind, id) ? undefined : 'Allow pop-ups to join jams.')
       return
     }
-    setStarting(true)
-    try {
+    const start = async () => {
       const session = await requests[kind].startOrJoin(id, { video })
       setJoinSession(session)
       setActiveJam(session.jam)
       trackEvent('jam_started', { surface: kind, video })
-    } catch (failure) {
-      setError(messageOf(failure, 'Could not start jam'))
-    } finally {
-      setStarting(false)
     }
+    await run('start', start, 'Could not start jam')
   }
 
   const leave = async (): Promise<void> => {
@@ -126,17 +120,16 @@ export function useJam(kind: Kind, { companyId, id, enabled = true, popup = true
   const endForAll = async (): Promise<boolean> => {
     const jamId = currentJamId()
     if (!jamId) return false
-    setError(null)
-    try {
+    let isEnded = false
+    const end = async () => {
       await jamsApi.end(jamId)
-    } catch (failure) {
-      setError(messageOf(failure, 'Could not end jam'))
-      return false
+      if (popup && id !== null) closeJamPopup(kind, id)
+      setJoinSession(null)
+      setActiveJam(null)
+      isEnded = true
     }
-    if (popup && id !== null) closeJamPopup(kind, id)
-    setJoinSession(null)
-    setActiveJam(null)
-    return true
+    await run('end', end, 'Could not end jam')
+    return isEnded
   }
 
   const isListed = activeJam?.participants?.some(({ user_id }) => isUser(dbUser, user_id)) ?? false
@@ -144,8 +137,8 @@ export function useJam(kind: Kind, { companyId, id, enabled = true, popup = true
     activeJam,
     joinSession,
     inCall: isListed || (popup ? isWindowOpen : joinSession !== null),
-    isStarting,
-    error,
+    isStarting: running === 'start',
+    error: failure ?? null,
     /** Opens the call's window, which starts the call or joins it; in that window it does so itself. */
     startOrJoin,
     /** Brings the call's window forward, or opens it. */

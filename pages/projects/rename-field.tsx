@@ -1,9 +1,7 @@
 import { type ReactNode, useRef, useState } from 'react'
 import { flushSync } from 'react-dom'
-import { messageOf } from '@/core/message-of'
 import { type MemberEdit, NamedElsewhere } from '@/core/shared-edit'
-import { useStillHere } from '@/core/use-still-here'
-import { tellFailure } from '@/ui/tell-failure'
+import { useWork } from '@/ui/use-work'
 import { InlineNameInput } from './inline-name-input'
 
 /** Rejects with the reason when the name is refused, as where somebody else has given another one meanwhile. */
@@ -23,25 +21,20 @@ interface RenameFieldProps {
 
 /** Takes the place of a name while that is changed, and stays until the new name holds or the user gives up. */
 export function RenameField({ name, label, onRename, failure, onDone, ...field }: RenameFieldProps) {
-  const [isSubmitting, setSubmitting] = useState(false)
-  const [error, setError] = useState<string | null>(null)
+  const { running, failure: error, run } = useWork()
   const [madeFrom, setMadeFrom] = useState<readonly [string, ...string[]]>([name])
-  const stillHere = useStillHere()
-  const rename = async (mine: string) => {
-    const isStillHere = stillHere()
-    setSubmitting(true)
-    setError(null)
-    try {
-      await onRename({ mine, madeFrom })
+  const rename = (mine: string) => {
+    const step = async (isStillHere: () => boolean) => {
+      try {
+        await onRename({ mine, madeFrom })
+      } catch (reason) {
+        setMadeFrom(reason instanceof NamedElsewhere ? [reason.latest] : [...madeFrom, mine])
+        if (!isStillHere()) onDone()
+        throw reason
+      }
       onDone()
-    } catch (reason) {
-      setMadeFrom(reason instanceof NamedElsewhere ? [reason.latest] : [...madeFrom, mine])
-      setError(messageOf(reason, failure))
-      setSubmitting(false)
-      if (isStillHere()) return
-      onDone()
-      tellFailure(failure, reason)
     }
+    void run('rename', step, failure)
   }
   return (
     <InlineNameInput
@@ -49,7 +42,7 @@ export function RenameField({ name, label, onRename, failure, onDone, ...field }
       initialName={madeFrom[0]}
       label={label}
       placeholder={label}
-      isSubmitting={isSubmitting}
+      isSubmitting={running !== undefined}
       error={error}
       onSubmit={rename}
       onCancel={onDone}

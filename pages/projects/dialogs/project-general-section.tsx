@@ -3,10 +3,10 @@ import { type ReactNode, useState } from 'react'
 import { useAuth } from '@/core/accounts/auth-provider'
 import { trackEvent } from '@/core/analytics'
 import { projectsApi } from '@/core/endpoints/projects'
-import { messageOf } from '@/core/message-of'
 import { changeEntry, putEntry } from '@/core/query/list-changes'
 import { outdate } from '@/core/query/other-windows'
 import { queryKeys } from '@/core/query/query-keys'
+import { useCachedMutation } from '@/core/query/use-cached-mutation'
 import type { Project, ProjectMeta } from '@/core/records'
 import { formatDate } from '@/core/time-text'
 import { useEditSaver } from '@/core/use-edit-saver'
@@ -201,26 +201,18 @@ function Identity({ project, onRename, isRenaming, onRenamingChange }: IdentityP
 function Status({ project }: { project: Project }) {
   const { activeWorkspaceId } = useAuth()
   const [isConfirming, setIsConfirming] = useState(false)
-  const [isChanging, setIsChanging] = useState(false)
-  const [error, setError] = useState<string>()
   const isArchived = project.status === 'archived'
 
-  const change = async () => {
-    setIsChanging(true)
-    setError(undefined)
-    try {
-      const changed = await projectsApi[isArchived ? 'unarchive' : 'archive'](project.id)
+  const unexplained = 'Failed to update project status'
+  const { isPending, failure, mutate, mutateAsync, reset } = useCachedMutation({
+    mutationFn: () => projectsApi[isArchived ? 'unarchive' : 'archive'](project.id),
+    onSuccess: (changed) => {
       if (!isArchived) trackEvent('project_archived')
       changeProjects(putEntry(changed))
       void outdate(queryKeys.projects.all(activeWorkspaceId))
-    } catch (failure) {
-      const message = messageOf(failure, 'Failed to update project status')
-      setError(message)
-      throw new Error(message, { cause: failure })
-    } finally {
-      setIsChanging(false)
-    }
-  }
+    },
+    unexplained,
+  })
   return (
     <SettingsSection heading="h3" title="Status">
       <SettingsCard>
@@ -240,22 +232,14 @@ function Status({ project }: { project: Project }) {
           }
         >
           {isArchived ? (
-            <Button
-              busy={isChanging}
-              disabled={!activeWorkspaceId}
-              onClick={() => {
-                change().catch(() => {
-                  // The error stands below.
-                })
-              }}
-            >
+            <Button busy={isPending} disabled={!activeWorkspaceId} onClick={() => mutate()}>
               Unarchive
             </Button>
           ) : (
             <Button
-              disabled={isChanging || !activeWorkspaceId}
+              disabled={isPending || !activeWorkspaceId}
               onClick={() => {
-                setError(undefined)
+                reset()
                 setIsConfirming(true)
               }}
               className="text-danger"
@@ -265,7 +249,7 @@ function Status({ project }: { project: Project }) {
           )}
         </SettingsRow>
       </SettingsCard>
-      {!isConfirming && error && <FailureNote>{error}</FailureNote>}
+      {!isConfirming && failure && <FailureNote>{failure}</FailureNote>}
       <ConfirmDialog
         open={isConfirming}
         onOpenChange={setIsConfirming}
@@ -273,7 +257,8 @@ function Status({ project }: { project: Project }) {
         description="Existing data is kept, but the project is marked inactive."
         confirmLabel="Archive project"
         danger
-        onConfirm={change}
+        unexplained={unexplained}
+        onConfirm={() => mutateAsync()}
       />
     </SettingsSection>
   )
