@@ -94,3 +94,19 @@ it('browses beside the page, and steps back for the dialogs of the pages', async
   await page.getByRole('button', { name: 'Collapse sidebar' }).click()
   await view.waitFor()
 })
+
+it('goes on beside a site whose icon takes hours to draw', async () => {
+  const { page } = desktop
+  await page.setViewportSize({ width: 1280, height: 800 })
+  const panel = page.getByRole('complementary', { name: 'Browser' })
+  const address = panel.getByLabel('Address bar')
+  await address.fill(`${site.url}/trap`)
+  await address.press('Enter')
+  await panel.getByRole('tab', { name: 'Trap', selected: true }).locator('iframe').waitFor()
+  await address.fill('')
+  const typed = async () => {
+    void page.keyboard.type('a').catch(() => {})
+    return address.inputValue()
+  }
+  await expect.poll(typed).toMatch(/a{20}/)
+})

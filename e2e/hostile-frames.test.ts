@@ -3,6 +3,7 @@ import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { openAgentThread } from './kit/agent-thread'
 import { buildCanvas } from './kit/built-canvas'
+import { endlessDrawing } from './kit/endless-drawing'
 import { sharedWebApp } from './kit/shared-web-app'
 
 const app = await sharedWebApp()
@@ -76,15 +77,9 @@ for (const [kind, openIt] of Object.entries(open)) {
 }
 
 test('a drawing in a message that takes hours to draw stops no window, and the next one shows', async () => {
-  const svg = (content: string) =>
-    `data:image/svg+xml;base64,${btoa(`<svg xmlns="http://www.w3.org/2000/svg" width="180" height="90">${content}</svg>`)}`
-  const nested = Array.from({ length: 9 }, (_, level) => {
-    const copies = `<use href="#l${level}" x="1"/>`.repeat(10)
-    return `<g id="l${level + 1}">${copies}</g>`
-  })
-  const endless = svg(`<defs><path id="l0" d="M0 0h9v9z"/>${nested.join('')}</defs><use href="#l9"/>`)
-  const plain = svg('<circle cx="45" cy="45" r="40" fill="orange"/>')
-  const { page } = await openAgentThread(app, `Ready.\n\n![One](${endless})\n\n![Two](${plain})`)
+  const plain = '<svg xmlns="http://www.w3.org/2000/svg" width="180" height="90"><circle r="40"/></svg>'
+  const [endless, ordinary] = [endlessDrawing, plain].map((svg) => `data:image/svg+xml;base64,${btoa(svg)}`)
+  const { page } = await openAgentThread(app, `Ready.\n\n![One](${endless})\n\n![Two](${ordinary})`)
   const widths = () =>
     page
       .locator('main img')

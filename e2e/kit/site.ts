@@ -3,6 +3,8 @@ import { once } from 'node:events'
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http'
 import type { AddressInfo } from 'node:net'
 
+import { endlessDrawing } from './endless-drawing'
+
 export interface Site {
   readonly url: string
   /** The paths that have been asked for. */
@@ -104,6 +106,14 @@ document.querySelector('[type=file]').files = files.files
   '/endless': (response) => {
     response.setHeader('Content-Type', 'text/html')
     response.write('<title>Endless</title>')
+  },
+  '/trap': (response) => {
+    response.setHeader('Content-Type', 'text/html')
+    response.end('<title>Trap</title><link rel="icon" href="/endless.svg">')
+  },
+  '/endless.svg': (response) => {
+    response.setHeader('Content-Type', 'image/svg+xml')
+    response.end(endlessDrawing)
   },
   '/icon.png': (response) => {
     response.end()

@@ -2,7 +2,7 @@ import { Globe, Volume2, X } from 'lucide-react'
 import type { BrowserTabState } from '@host/bridge'
 import { writeBrowserTabDrag } from '@/core/markup/browser-tabs'
 import { cn } from '@/ui/cn'
-import { ForeignPicture } from '@/ui/foreign-picture'
+import { ForeignIcon } from '@/ui/foreign-picture'
 import { shownAddress } from './address-bar'
 
 const titleOf = ({ title }: BrowserTabState): string => title || 'New Tab'
@@ -61,17 +61,7 @@ export function BrowserTabItem({ tab, isActive, onActivate, onClose }: BrowserTa
         )}
       >
         {favicon ? (
-          <ForeignPicture
-            key={favicon}
-            src={favicon}
-            alt=""
-            referrerPolicy="no-referrer"
-            draggable={false}
-            onError={({ currentTarget }) => {
-              currentTarget.style.visibility = 'hidden'
-            }}
-            className="size-4 shrink-0 rounded-xs"
-          />
+          <ForeignIcon key={favicon} src={favicon} className="size-4 shrink-0 rounded-xs" />
         ) : (
           <Globe className="shrink-0 opacity-50" />
         )}

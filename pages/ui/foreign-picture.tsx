@@ -2,6 +2,7 @@ import { type ComponentProps, useMemo, useSyncExternalStore } from 'react'
 import { SEALED_FRAME_PATH } from '@host/sealed-frame'
 import { ByteBoundedLruCache } from '@/core/stores/byte-bounded-lru'
 import { useAsyncValue } from '@/core/use-async-value'
+import { cn } from './cn'
 
 const drawingBlobs = new Set<string>()
 
@@ -132,3 +133,23 @@ function Drawing({ src, alt, ...props }: ForeignPictureProps) {
 /** A picture that strangers may have made. */
 export const ForeignPicture = (props: ForeignPictureProps) =>
   isDrawing(props.src) ? <Drawing {...props} /> : <img {...props} alt={props.alt} />
+
+const inAttribute = (text: string): string => text.replaceAll('&', '&amp;').replaceAll('"', '&quot;')
+
+/**
+ * A small picture of another server. What it is, the page may not know before it is drawn: so a frame draws it, which is
+ * a process apart. It has the size of its class.
+ */
+export const ForeignIcon = ({ src, className }: { src: string; className: string }) => (
+  <iframe
+    title="Icon"
+    aria-hidden
+    tabIndex={-1}
+    sandbox=""
+    referrerPolicy="no-referrer"
+    // Of the page's own colours, or it would lie on white in the dark.
+    srcDoc={`<!doctype html><meta name="color-scheme" content="light dark"><meta name="referrer" content="no-referrer">
+<img alt="" src="${inAttribute(src)}" style="position: fixed; inset: 0; width: 100%; height: 100%; object-fit: contain">`}
+    className={cn('pointer-events-none border-0', className)}
+  />
+)
