@@ -103,7 +103,7 @@ export interface ChatComposerProps {
   sendSlot?: ReactNode | ((state: { submit: () => void; canSend: boolean }) => ReactNode)
 }
 
-interface ComposerEdit {
+export interface ComposerEdit {
   /** A sent message keeps the files that it has. */
   kind: 'sent' | 'queued'
   messageId: string

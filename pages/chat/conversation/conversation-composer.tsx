@@ -1,14 +1,14 @@
-import { type Ref, useCallback, useEffect, useImperativeHandle, useMemo, useRef, useState } from 'react'
-import { revealPiiPlaceholders } from '@/core/markup/pii'
-import { onStoredElsewhere, readStored, readStoredRecord, storedKeys, writeStored } from '@/core/page-storage'
-import { isChangedElsewhere } from '@/core/shared-edit'
 import {
-  joinTexts,
-  keepUnsentText,
-  storeWriting,
-  usePersistedDraft,
-  useRoomFailure,
-} from '@/core/stores/drafts'
+  type Ref,
+  useCallback,
+  useEffect,
+  useImperativeHandle,
+  useMemo,
+  useState,
+  useSyncExternalStore,
+} from 'react'
+import { revealPiiPlaceholders } from '@/core/markup/pii'
+import { joinTexts, keepUnsentText, usePersistedDraft, useRoomFailure } from '@/core/stores/drafts'
 import { useLatest } from '@/core/use-latest'
 import { useToldFailure } from '@/ui/tell-failure'
 import { ChatComposer, type ChatComposerProps, type SubmitAnswer } from '../composer/chat-composer'
@@ -22,22 +22,14 @@ import { usePiiReveal } from '../mentions/use-pii-reveal'
 import { useFileConflictStore } from '../place/conflict-panel'
 import { ChatComposerDock } from '../composer/composer-dock'
 import { type CutMessage } from './hidden-prefix'
+import type { Correction, MessageCorrection } from './message-correction'
 import { updateQueuedMessage } from './send-message'
 import type { OpenConversation } from './use-conversation'
 import { useLasting } from './use-lasting'
 
-/** A message that stands already, and whose text is in the composer now. */
-export interface MessageEdit {
-  kind: 'sent' | 'queued'
-  messageId: string
-  /** What the backend may have of it, as far as this window knows. The last is what was edited. */
-  madeFrom: readonly string[]
-}
-
 /** What the rest of the page does to the composer. */
 export interface ComposerHandle {
   write: (text: string) => void
-  edit: (message: ChatMessage) => void
 }
 
 const LEAVE_OPEN = new Error('This device has no room for it. Leave this window open until it has gone out.')
@@ -54,8 +46,7 @@ interface ConversationComposerProps extends ComposerLook {
   cut: CutMessage | undefined
   /** None for a text that lives as long as the page. */
   draftKey: string | null
-  edit: MessageEdit | null
-  onEditChange: (edit: MessageEdit | null) => void
+  correction: MessageCorrection
   /** They see who of them is typing. */
   isAmongPeople: boolean
   isPanel: boolean
@@ -69,8 +60,7 @@ export function ConversationComposer({
   conversation,
   cut,
   draftKey,
-  edit,
-  onEditChange,
+  correction,
   isAmongPeople,
   isPanel,
   onSend,
@@ -119,140 +109,49 @@ export function ConversationComposer({
   const saysJoining = isJoiningLong || wasRefused
 
   const [draft, setDraft, clearDraft, failure] = usePersistedDraft(draftKey)
-  /** Of the message that is being edited, in place of the draft. */
-  const [correction, setCorrection] = useState('')
-  const [text, setText] = edit ? [correction, setCorrection] : [draft, setDraft]
-  // A correction outlasts a look elsewhere and a reload, as a draft does: one for each message, as other windows may
-  // correct others. The session knows which of them is this window's.
-  const corrections = draftKey && `${draftKey}:correction:`
-  const correctionKey = corrections && edit && corrections + edit.messageId
+  /** What is being made of a message that stands already, in place of the draft. */
+  const edit = useSyncExternalStore(correction.subscribe, correction.get)
+  const [text, setText] = edit ? [edit.written, correction.write] : [draft, setDraft]
+  useImperativeHandle(ref, () => ({ write: setText }))
+  const correctionKey = useSyncExternalStore(correction.subscribe, correction.getKey)
   useToldFailure("Your text can't be kept here", useRoomFailure(correctionKey) ?? failure)
   const isUnkept = useLasting(useUnkeptMessage(sessionId, currentUserId))
   useToldFailure("Your message isn't sent yet, and can't be kept here", isUnkept ? LEAVE_OPEN : null)
-  /** A correction as it was found here, begun by another window or an earlier run of the page. */
-  const takenUp = useRef<string | null>(null)
-  const [editError, setEditError] = useState<string | null>(null)
   const [isStopping, setIsStopping] = useState(false)
-  const latest = useLatest({ draft, correction, edit })
+  const latestDraft = useLatest(draft)
 
   const isHistoryCurrent = useChatEngineState(engine, (state) => state.isHistoryCurrent)
-  const takeUpCorrection = useLatest((corrections: string, isHistoryCurrent: boolean) => {
-    const keys = storedKeys('localStorage').filter((key) => key.startsWith(corrections))
-    const own = readStored('sessionStorage', corrections)
-    const key = keys.find((key) => key === own) ?? keys[0]
-    const { kind, messageId, before, written } = key ? readStoredRecord('localStorage', key) : {}
-    if (edit || typeof messageId !== 'string' || typeof written !== 'string') return
-    const isQueued = kind === 'queued'
-    if (isQueued && !isHistoryCurrent) return
-    // One that waits no more makes what was typed for it a new message.
-    const waiting = isQueued && queuedTurns.find(({ userMessage }) => userMessage.id === messageId)
-    if (waiting) operations.startEditingQueued(waiting.userMessage)
-    onEditChange({
-      kind: isQueued ? 'queued' : 'sent',
-      messageId,
-      madeFrom: [typeof before === 'string' ? before : ''],
-    })
-    setCorrection(written)
-    takenUp.current = written
-  })
-  useEffect(() => {
-    if (corrections) takeUpCorrection()(corrections, isHistoryCurrent)
-  }, [corrections, isHistoryCurrent, takeUpCorrection])
-  const storeCorrection = useCallback(() => {
-    if (!corrections || !correctionKey || !edit) return
-    const { kind, messageId, madeFrom } = edit
-    const before = madeFrom.at(-1)
-    storeWriting(correctionKey, JSON.stringify({ kind, messageId, before, written: correction }))
-    writeStored('sessionStorage', corrections, correctionKey)
-  }, [corrections, correctionKey, edit, correction])
-  useEffect(storeCorrection, [storeCorrection])
-
-  const beginEdit = (kind: MessageEdit['kind'], { id, message }: ChatMessage) => {
-    if (kind === 'sent' && edit?.kind === 'queued') operations.cancelEditingQueued()
-    endEdit()
-    onEditChange({ kind, messageId: id, madeFrom: [message] })
-    setCorrection(message)
-  }
-  const endEdit = () => {
-    if (correctionKey) storeWriting(correctionKey, null)
-    setEditError(null)
-    onEditChange(null)
-  }
-  const cancelEdit = () => {
-    endEdit()
-    operations.cancelEditingQueued()
-  }
-  useImperativeHandle(ref, () => ({ write: setText, edit: (message) => beginEdit('sent', message) }))
-
-  /**
-   * Another window has ended the correction: what it had been at first must not replace what was saved. What has gone on
-   * here is kept.
-   */
-  const leaveCorrection = useLatest(() => {
-    if (edit && correction === takenUp.current) cancelEdit()
-    else storeCorrection()
-  })
-  useEffect(() => {
-    if (!correctionKey) return undefined
-    return onStoredElsewhere(correctionKey, (kept) => {
-      if (kept === null) leaveCorrection()()
-    })
-  }, [correctionKey, leaveCorrection])
+  useEffect(() => correction.keepBeside(draftKey, isHistoryCurrent), [correction, draftKey, isHistoryCurrent])
 
   // The agent has begun with the message, or somebody has removed it: what was typed since is a new one.
   const isLost = edit?.kind === 'queued' && editedQueued === null
   const keepLostEdit = useLatest(() => {
-    if (correction !== edit?.madeFrom.at(-1)) setDraft(joinTexts(draft, correction))
-    endEdit()
+    if (edit && edit.written !== edit.madeFrom.at(-1)) setDraft(joinTexts(draft, edit.written))
+    correction.end()
   })
   useEffect(() => {
     if (isLost) keepLostEdit()()
   }, [isLost, keepLostEdit])
 
-  /** Answers whether the message is still being edited. */
-  const noteKnown = (messageId: string, change: (madeFrom: readonly string[]) => readonly string[]) => {
-    const { edit } = latest()
-    if (edit?.messageId !== messageId) return false
-    onEditChange({ ...edit, madeFrom: change(edit.madeFrom) })
-    return true
-  }
-  /** Whoever has saved the message in another window since learns of it before it is replaced. */
-  const mayReplace = async ({ kind, messageId, madeFrom }: MessageEdit, mine: string): Promise<boolean> => {
-    // The next save may begin while this one is on its way.
-    noteKnown(messageId, (known) => [mine, ...known])
-    await operations.reloadHistory('reconcile')
-    const row = engine.getSnapshot().messages.findLast(({ id }) => id === messageId)
-    const latestText = row && (kind === 'queued' ? asWritten(row) : (cut?.(row) ?? row)).message
-    const isChanged = latestText !== undefined && isChangedElsewhere({ mine, madeFrom }, latestText)
-    if (isChanged && noteKnown(messageId, (known) => [...known, latestText]))
-      setEditError('Changed in another window. Save again to replace that.')
-    return !isChanged
-  }
-  const saveSentEdit = async (edited: MessageEdit, text: string) => {
-    const { messageId, madeFrom } = edited
+  const saveSentEdit = async (edited: Correction, text: string) => {
     if (!isReady) {
       setWasRefused(true)
       return
     }
-    if (text === '' || text === madeFrom.at(-1)?.trim()) {
-      endEdit()
+    if (text === '' || text === edited.madeFrom.at(-1)?.trim()) {
+      correction.end()
       return
     }
-    setEditError(null)
-    const { correction: shown } = latest()
-    if (!(await mayReplace(edited, text))) return
-    const { ok, error } = await operations.editMessage(messageId, conversation.hiddenPrefix + text)
-    if (latest().edit?.messageId !== messageId) return
-    if (!ok) setEditError(error ?? 'Failed to edit message')
-    else if (latest().correction === shown) endEdit()
-    // What was typed since is a correction of its own.
-    else noteKnown(messageId, (known) => [...known, text])
+    if (!(await correction.mayReplace(edited, text, (row) => (cut?.(row) ?? row).message))) return
+    const { ok, error } = await operations.editMessage(edited.messageId, conversation.hiddenPrefix + text)
+    if (ok) correction.noteSaved(edited, text)
+    else correction.noteFailure(edited, error)
   }
 
   /** Above what has been written meanwhile. */
   const giveBack = (written: string) => {
     keepUnsentText(draftKey, written)
-    setDraft(joinTexts(written, latest().draft))
+    setDraft(joinTexts(written, latestDraft()))
   }
   const submit: ChatComposerProps['onSubmit'] = (
     event,
@@ -271,14 +170,15 @@ export function ConversationComposer({
       return 'not taken'
     }
     if (edit) {
-      const { correction: shown } = latest()
-      // Until its files are stored, the user may have gone on writing, or begun something else.
-      const onUpdate = () => {
-        if (latest().edit?.messageId === edit.messageId && latest().correction === shown) endEdit()
+      const change = {
+        text,
+        files,
+        mayReplace: () => correction.mayReplace(edit, text, (row) => asWritten(row).message),
+        // Until its files are stored, the user may have gone on writing, or begun something else.
+        onUpdate: () => correction.noteSaved(edit, text),
+        // The agent may have begun with the message: what was typed for it is a new one then.
+        onRefusal: () => setDraft(joinTexts(latestDraft(), text)),
       }
-      // The agent may have begun with the message: what was typed for it is a new one then.
-      const onRefusal = () => setDraft(joinTexts(latest().draft, text))
-      const change = { text, files, mayReplace: () => mayReplace(edit, text), onUpdate, onRefusal }
       return updateQueuedMessage(conversation, change).then((isDone) => (isDone ? undefined : 'not taken'))
     }
     const sending = onSend(text, files)
@@ -304,10 +204,7 @@ export function ConversationComposer({
         currentUserId={currentUserId}
         orgUsers={orgUsers}
         editingMessageId={editedQueued?.messageId}
-        onEditQueuedMessage={(message) => {
-          operations.startEditingQueued(message)
-          beginEdit('queued', message)
-        }}
+        onEditQueuedMessage={(message) => correction.begin('queued', message)}
         onDeleteQueuedMessage={operations.deleteQueued}
       />
       <ChatComposer
@@ -319,7 +216,6 @@ export function ConversationComposer({
         value={text}
         onChange={(text) => {
           setText(text)
-          setEditError(null)
           if (text.trim()) notifyTyping()
         }}
         onSubmit={submit}
@@ -329,8 +225,8 @@ export function ConversationComposer({
         onStop={canStop ? () => void stop() : undefined}
         isStopping={isStopping}
         contextUsage={contextUsage}
-        edit={edit && { ...edit, error: editError }}
-        onCancelEdit={cancelEdit}
+        edit={edit}
+        onCancelEdit={correction.end}
         headerSlot={edit ? null : headerSlot}
       />
     </ChatComposerDock>

@@ -7,18 +7,14 @@
  *
  * It fills an element with the attribute `data-chat-composer-root` that is positioned and lays out a column.
  */
-import { useMemo, useRef, useState } from 'react'
+import { useMemo, useRef, useSyncExternalStore } from 'react'
 import { useDraftKey } from '@/workspace/draft-key'
 import { type ConversationPlace, PlaceOfConversation } from '../place/conversation-place'
-import {
-  type ComposerHandle,
-  type ComposerLook,
-  ConversationComposer,
-  type MessageEdit,
-} from './conversation-composer'
+import { type ComposerHandle, type ComposerLook, ConversationComposer } from './conversation-composer'
 import { ConversationMessages, type ConversationMessagesProps } from './conversation-messages'
 import { ErrorBanner } from './conversation-notices'
 import { prefixCutter } from './hidden-prefix'
+import { MessageCorrection } from './message-correction'
 import type { OpenConversation } from './use-conversation'
 
 type Opened = 'worktreeSessionId' | 'openFile' | 'openSchedule' | 'openFlow'
@@ -65,7 +61,7 @@ export function Conversation({
   const draftKey = givenKey ?? namedKey
   const { isPanel = false } = messages
   const field = useRef<ComposerHandle>(null)
-  const [edit, setEdit] = useState<MessageEdit | null>(null)
+  const correction = useMemo(() => new MessageCorrection(engine), [engine])
   const cut = useMemo(() => (hiddenPrefix ? prefixCutter(hiddenPrefix) : undefined), [hiddenPrefix])
   return (
     <PlaceOfConversation
@@ -79,8 +75,8 @@ export function Conversation({
         conversation={conversation}
         cut={cut}
         onSuggestedPromptClick={(prompt) => field.current?.write(prompt)}
-        onStartEditMessage={canEdit ? (message) => field.current?.edit(message) : undefined}
-        editingMessageId={edit?.kind === 'sent' ? edit.messageId : null}
+        onStartEditMessage={canEdit ? (message) => correction.begin('sent', message) : undefined}
+        editingMessageId={useSyncExternalStore(correction.subscribe, correction.getSentId)}
         isAmongPeople={isAmongPeople}
         {...messages}
       />
@@ -89,8 +85,7 @@ export function Conversation({
         conversation={conversation}
         cut={cut}
         draftKey={draftKey}
-        edit={edit}
-        onEditChange={setEdit}
+        correction={correction}
         isAmongPeople={isAmongPeople}
         isPanel={isPanel}
         onSend={onSend}

@@ -1,0 +1,137 @@
+import { readStored, readStoredRecord, storedKeys, writeStored } from '@/core/page-storage'
+import { isChangedElsewhere } from '@/core/shared-edit'
+import { storeWriting } from '@/core/stores/drafts'
+import { Subscribable } from '@/core/stores/subscribable'
+import type { ComposerEdit } from '../composer/chat-composer'
+import type { ChatEngine } from '../engine/chat-engine'
+import type { ChatMessage } from '../engine/message/chat-message'
+
+export interface Correction extends ComposerEdit {
+  written: string
+  /** What the backend may have of it, as far as this window knows. The last is what was edited. */
+  madeFrom: readonly string[]
+  /** What was written as it was found here, begun by another window or an earlier run of the page. */
+  found?: string
+}
+
+/**
+ * What is made in the composer of a message that stands already. It outlasts a look elsewhere and a reload, as a draft
+ * does: one for each message, as other windows may correct others. The session knows which of them is this window's.
+ */
+export class MessageCorrection extends Subscribable {
+  private state: Correction | null = null
+  private prefix: string | null = null
+
+  constructor(private readonly engine: ChatEngine) {
+    super()
+  }
+
+  readonly get = (): Correction | null => this.state
+
+  readonly getSentId = (): string | null => (this.state?.kind === 'sent' ? this.state.messageId : null)
+
+  /** Where it is kept. */
+  readonly getKey = (): string | null => this.prefix && this.state && this.prefix + this.state.messageId
+
+  private set(state: Correction | null): void {
+    this.state = state
+    const key = this.getKey()
+    if (key && state) {
+      const { kind, messageId, madeFrom, written } = state
+      storeWriting(key, JSON.stringify({ kind, messageId, before: madeFrom.at(-1), written }))
+      writeStored('sessionStorage', this.prefix!, key)
+    }
+    this.tell()
+  }
+
+  /**
+   * Is kept beside the draft of that key, and goes on with what was begun there if nothing is being corrected here.
+   * Answers the end of it. What waits for the agent is known once the history is current.
+   */
+  keepBeside(draftKey: string | null, isHistoryCurrent: boolean): (() => void) | undefined {
+    this.prefix = draftKey && `${draftKey}:correction:`
+    if (!this.prefix) return undefined
+    if (this.state) this.set(this.state)
+    else this.takeUp(this.prefix, isHistoryCurrent)
+    const follow = ({ key, newValue }: StorageEvent) => {
+      if (newValue === null && key !== null && key === this.getKey()) this.leave()
+    }
+    window.addEventListener('storage', follow)
+    return () => window.removeEventListener('storage', follow)
+  }
+
+  private takeUp(prefix: string, isHistoryCurrent: boolean): void {
+    const keys = storedKeys('localStorage').filter((key) => key.startsWith(prefix))
+    const own = readStored('sessionStorage', prefix)
+    const key = keys.find((key) => key === own) ?? keys[0]
+    const { kind, messageId, before, written } = key ? readStoredRecord('localStorage', key) : {}
+    if (typeof messageId !== 'string' || typeof written !== 'string') return
+    const isQueued = kind === 'queued'
+    if (isQueued && !isHistoryCurrent) return
+    // One that waits no more makes what was typed for it a new message.
+    const { queuedTurns } = this.engine.getSnapshot()
+    const waiting = isQueued && queuedTurns.find(({ userMessage }) => userMessage.id === messageId)
+    if (waiting) this.engine.operations.startEditingQueued(waiting.userMessage)
+    const madeFrom = [typeof before === 'string' ? before : '']
+    this.set({ kind: isQueued ? 'queued' : 'sent', messageId, madeFrom, written, found: written })
+  }
+
+  begin(kind: Correction['kind'], message: ChatMessage): void {
+    this.end()
+    if (kind === 'queued') this.engine.operations.startEditingQueued(message)
+    this.set({ kind, messageId: message.id, madeFrom: [message.message], written: message.message })
+  }
+
+  readonly write = (written: string): void => {
+    if (this.state) this.set({ ...this.state, written, error: undefined })
+  }
+
+  readonly end = (): void => {
+    const key = this.getKey()
+    if (key) storeWriting(key, null)
+    this.set(null)
+    this.engine.operations.cancelEditingQueued()
+  }
+
+  /**
+   * Another window has ended it: what it had been at first must not replace what was saved. What has gone on here is
+   * kept.
+   */
+  private leave(): void {
+    if (this.state?.written === this.state?.found) this.end()
+    else this.set(this.state)
+  }
+
+  /** An answer may come when something else is being written. */
+  private change(messageId: string, change: (state: Correction) => Partial<Correction>): void {
+    if (this.state?.messageId === messageId) this.set({ ...this.state, ...change(this.state) })
+  }
+
+  /** Whoever has saved the message in another window since learns of it before it is replaced. */
+  async mayReplace(
+    { messageId, madeFrom }: Correction,
+    mine: string,
+    textOf: (row: ChatMessage) => string,
+  ): Promise<boolean> {
+    // The next save may begin while this one is on its way.
+    this.change(messageId, (state) => ({ madeFrom: [mine, ...state.madeFrom], error: undefined }))
+    await this.engine.operations.reloadHistory('reconcile')
+    const row = this.engine.getSnapshot().messages.findLast(({ id }) => id === messageId)
+    const latest = row && textOf(row)
+    if (latest === undefined || !isChangedElsewhere({ mine, madeFrom }, latest)) return true
+    const error = 'Changed in another window. Save again to replace that.'
+    this.change(messageId, (state) => ({ madeFrom: [...state.madeFrom, latest], error }))
+    return false
+  }
+
+  /** What was typed since the save began is a correction of its own. */
+  noteSaved({ messageId, written }: Correction, saved: string): void {
+    if (this.state?.messageId !== messageId) return
+    if (this.state.written === written) this.end()
+    else this.change(messageId, ({ madeFrom }) => ({ madeFrom: [...madeFrom, saved] }))
+  }
+
+  noteFailure({ messageId }: Correction, error = 'Failed to edit message'): void {
+    this.change(messageId, () => ({ error }))
+  }
+}
