@@ -60,4 +60,8 @@ export const numericValue = (value: unknown): number | undefined => {
   return numberValue(text === undefined ? value : Number(text))
 }
 
+/** A list that says nothing of some of its items is one without them. */
+export const withoutNulls = (value: unknown): unknown =>
+  Array.isArray(value) && value.includes(null) ? value.filter((item) => item !== null) : value
+
 export const isFilledText = (value: unknown): value is string => typeof value === 'string' && value !== ''

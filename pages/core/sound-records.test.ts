@@ -13,6 +13,11 @@ test('a damaged row takes no other with it', () => {
   expect(soundDm.list([{ id: 'd', display_name: 'D', participant_user_ids: {} }])).toEqual([
     { id: 'd', display_name: 'D', participant_user_ids: [] },
   ])
+  expect(soundDm.one({ id: 'd', display_name: 'D', participant_user_ids: [null, 'u'] })).toEqual({
+    id: 'd',
+    display_name: 'D',
+    participant_user_ids: ['u'],
+  })
   expect(soundDm.list(null)).toEqual([])
 })
 

@@ -2,11 +2,12 @@
  * The records that lists are made of, as the pages count on them, whatever the service answers or tells: a record
  * without an id is none, and a member that is missing or of another kind has a stand-in.
  */
-import { isFilledText, isRecord, recordsOf } from './json-record'
+import { isFilledText, isRecord, recordsOf, withoutNulls } from './json-record'
 import type {
   AgentThread,
   Canvas,
   DmConversation,
+  Jam,
   OrgGroup,
   OrgUser,
   Project,
@@ -17,8 +18,11 @@ import type {
 export function kindOf<Row extends { id: string }>(standIns: Partial<Row>) {
   const one = (value: unknown): Row | undefined => {
     if (!isRecord(value) || !isFilledText(value.id)) return undefined
-    const missing = Object.entries(standIns).filter(([name, standIn]) => !isSameKind(value[name], standIn))
-    return (missing.length > 0 ? { ...value, ...Object.fromEntries(missing) } : value) as unknown as Row
+    const changes = Object.entries(standIns).flatMap(([name, standIn]) => {
+      const sound = isSameKind(value[name], standIn) ? withoutNulls(value[name]) : standIn
+      return sound === value[name] ? [] : [[name, sound]]
+    })
+    return (changes.length > 0 ? { ...value, ...Object.fromEntries(changes) } : value) as unknown as Row
   }
   return {
     one,
@@ -43,6 +47,7 @@ export const soundProject = kindOf<Project>({ name: 'Untitled project', is_perso
 export const soundThread = kindOf<AgentThread>({ title: '' })
 export const soundTopic = kindOf<Topic>({ title: 'Untitled channel' })
 export const soundDm = kindOf<DmConversation>({ display_name: '', participant_user_ids: [] })
+export const soundJam = kindOf<Jam>({ participants: [] })
 export const soundUser = kindOf<OrgUser>({ email: '', role: 'member', groups: [] })
 export const soundGroup = kindOf<OrgGroup>({ name: 'Untitled group' })
 export const soundCanvas = kindOf<Canvas>({ name: 'Untitled canvas' })

@@ -1,4 +1,5 @@
 import type { Jam } from '../records'
+import { soundJam } from '../sound-records'
 import { at, free, get, listed, patch, post, publicGet, publicPost, query } from './operation'
 
 /** A call together with what its room needs to reach the media service. */
@@ -45,16 +46,23 @@ interface JoinOptions {
   video?: boolean
 }
 
-export const jamsApi = {
-  listActive: () => listed(get<Jam[]>(at`/jams/active`)),
-  getTopicJam: (topicId: string) => get<Jam | null>(at`/topics/${topicId}/jam`),
-  startOrJoinTopic: (topicId: string, options: JoinOptions = {}) =>
-    post<JamJoinSession>(at`/topics/${topicId}/jam`, options),
-  getDMJam: (dmId: string) => get<Jam | null>(at`/dms/${dmId}/jam`),
-  startOrJoinDM: (dmId: string, options: JoinOptions = {}) =>
-    post<JamJoinSession>(at`/dms/${dmId}/jam`, options),
+const running = (jam: unknown): Jam | null => soundJam.one(jam) ?? null
+const joined = (session: JamJoinSession): JamJoinSession => ({
+  ...session,
+  jam: soundJam.answered(session.jam),
+})
 
-  join: (jamId: string, options: JoinOptions = {}) => post<JamJoinSession>(at`/jams/${jamId}/join`, options),
+export const jamsApi = {
+  listActive: () => get(at`/jams/active`).then(soundJam.list),
+  getTopicJam: (topicId: string) => get(at`/topics/${topicId}/jam`).then(running),
+  startOrJoinTopic: (topicId: string, options: JoinOptions = {}) =>
+    post<JamJoinSession>(at`/topics/${topicId}/jam`, options).then(joined),
+  getDMJam: (dmId: string) => get(at`/dms/${dmId}/jam`).then(running),
+  startOrJoinDM: (dmId: string, options: JoinOptions = {}) =>
+    post<JamJoinSession>(at`/dms/${dmId}/jam`, options).then(joined),
+
+  join: (jamId: string, options: JoinOptions = {}) =>
+    post<JamJoinSession>(at`/jams/${jamId}/join`, options).then(joined),
   leave: (jamId: string) => post(at`/jams/${jamId}/leave`),
   end: (jamId: string) => post(at`/jams/${jamId}/end`),
   decline: (jamId: string) => post(at`/jams/${jamId}/decline`),
@@ -63,16 +71,18 @@ export const jamsApi = {
   updateMediaState: (jamId: string, state: Record<string, unknown>) =>
     patch(at`/jams/${jamId}/media-state`, state),
   getTranscript: (jamId: string, { limit = 0 }: { limit?: number } = {}) =>
-    get<JamTranscriptSegment[] | null>(
-      at`/jams/${jamId}/transcript`,
-      query({ limit: limit > 0 ? limit : undefined }),
+    listed(
+      get<JamTranscriptSegment[]>(
+        at`/jams/${jamId}/transcript`,
+        query({ limit: limit > 0 ? limit : undefined }),
+      ),
     ),
 
   resolveLink: (token: string) => get<JamLink>(at`/jams/link/${free(token)}`),
   requestJoin: (jamId: string) => post<JamJoinRequest>(at`/jams/${jamId}/join-requests`),
   getJoinRequest: (jamId: string, requestId: string) =>
     get<JamJoinRequest>(at`/jams/${jamId}/join-requests/${requestId}`),
-  listJoinRequests: (jamId: string) => get<JamJoinRequest[]>(at`/jams/${jamId}/join-requests`),
+  listJoinRequests: (jamId: string) => listed(get<JamJoinRequest[]>(at`/jams/${jamId}/join-requests`)),
   decideJoinRequest: (jamId: string, requestId: string, admit: boolean) =>
     post(at`/jams/${jamId}/join-requests/${requestId}/decide`, { admit }),
 

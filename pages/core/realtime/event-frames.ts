@@ -1,5 +1,5 @@
 import type { JamTranscriptSegment } from '../endpoints/jams'
-import { isFilledText, textOf } from '../json-record'
+import { isFilledText, textOf, withoutNulls } from '../json-record'
 import type { AgentThread, IsoTime, Jam, Project, Topic } from '../records'
 import { soundProject, soundThread } from '../sound-records'
 import type { RealtimeFrame } from './frame-routes'
@@ -73,9 +73,11 @@ function threadOf({ thread, project_id }: RealtimeFrame): AgentThread | undefine
   return told && !told.project_id && isFilledText(project_id) ? { ...told, project_id } : told
 }
 
-/** A field that is null is a missing one, and records are as sound as those of an answer. */
+/** A field or an item that is null is a missing one, and records are as sound as those of an answer. */
 const soundEvent = (frame: RealtimeFrame): RealtimeFrame => ({
-  ...Object.fromEntries(Object.entries(frame).filter(([, value]) => value !== null)),
+  ...Object.fromEntries(
+    Object.entries(frame).flatMap(([name, value]) => (value === null ? [] : [[name, withoutNulls(value)]])),
+  ),
   ...('thread' in frame ? { thread: threadOf(frame) } : {}),
   ...('project' in frame ? { project: soundProject.one(frame.project) } : {}),
 })

@@ -55,7 +55,7 @@ const MOST_SEGMENTS = 100
 async function loadSegments(jamId: string | undefined): Promise<readonly CaptionLine[]> {
   if (jamId === undefined) return []
   try {
-    return ((await jamsApi.getTranscript(jamId, { limit: MOST_SEGMENTS })) ?? []).map(toCaptionLine)
+    return (await jamsApi.getTranscript(jamId, { limit: MOST_SEGMENTS })).map(toCaptionLine)
   } catch (error) {
     console.warn('[JamCaptions] failed to load transcript:', error)
     return []

@@ -20,6 +20,7 @@ const call = { anchor_type: 'topic', anchor_id: 'c', status: 'active', started_b
 test.each([
   ['of somebody else', {}, 1],
   ['of which nobody is listed', { participants: null }, 1],
+  ['with somebody of whom nothing is told', { participants: [null, { user_id: 'you' }] }, 1],
   ['that the user began', { started_by: 'me' }, 0],
   ['that the user has left', { left_by: 'me' }, 0],
   ['that the user began, by another of their ids', { started_by: 'z-1' }, 0],
