@@ -70,6 +70,7 @@ export function createLevers({ hub, world, reset }: Machine): Levers {
       pull: () => Object.fromEntries(Object.entries(levers).map(([name, { does }]) => [name, does])),
     },
     'GET /practice/calls': { does: 'Tells the latest calls of the pages.', pull: () => calls },
+    'GET /practice/mail': { does: 'Tells what a real service would have mailed.', pull: () => world().mail },
     'POST /practice/reset': {
       does: 'Begins anew with the sample data.',
       pull() {
