@@ -18,7 +18,7 @@ import type {
 export function kindOf<Row extends { id: string }>(standIns: Partial<Row>) {
   const one = (value: unknown): Row | undefined => {
     if (!isRecord(value) || !isFilledText(value.id)) return undefined
-    const changes = Object.entries(standIns).flatMap(([name, standIn]) => {
+    const changes = Object.entries(standIns).flatMap<[string, unknown]>(([name, standIn]) => {
       const sound = isSameKind(value[name], standIn) ? withoutNulls(value[name]) : standIn
       return sound === value[name] ? [] : [[name, sound]]
     })
