@@ -106,7 +106,7 @@ let turn: Promise<unknown> = Promise.resolve()
  * What shows the picture without harm to the page. A drawing that is made of its own parts over and over keeps busy
  * whoever draws it, for hours if it likes: so each is drawn in a process apart, and only its pixels come here.
  */
-export function harmlessPicture(src: string): Promise<string> {
+function harmlessPicture(src: string): Promise<string> {
   const draw = async (): Promise<string> => {
     const known = drawn.get(src)
     if (known !== undefined) return known
@@ -137,19 +137,22 @@ export const ForeignPicture = (props: ForeignPictureProps) =>
 const inAttribute = (text: string): string => text.replaceAll('&', '&amp;').replaceAll('"', '&quot;')
 
 /**
- * A small picture of another server. What it is, the page may not know before it is drawn: so a frame draws it, which is
- * a process apart. It has the size of its class.
+ * The document of a frame that shows a small picture of another server. What such a picture is, the page can't know
+ * before it draws it, and a frame without an origin is a process apart.
  */
+export const iconDocument = (src: string): string =>
+  // Of the page's own colours, or it would lie on white in the dark.
+  `<!doctype html><meta name="color-scheme" content="light dark"><meta name="referrer" content="no-referrer">
+<img alt="" src="${inAttribute(src)}" style="position: fixed; inset: 0; width: 100%; height: 100%; object-fit: contain">`
+
+/** It has the size of its class. */
 export const ForeignIcon = ({ src, className }: { src: string; className: string }) => (
   <iframe
     title="Icon"
     aria-hidden
     tabIndex={-1}
     sandbox=""
-    referrerPolicy="no-referrer"
-    // Of the page's own colours, or it would lie on white in the dark.
-    srcDoc={`<!doctype html><meta name="color-scheme" content="light dark"><meta name="referrer" content="no-referrer">
-<img alt="" src="${inAttribute(src)}" style="position: fixed; inset: 0; width: 100%; height: 100%; object-fit: contain">`}
+    srcDoc={iconDocument(src)}
     className={cn('pointer-events-none border-0', className)}
   />
 )

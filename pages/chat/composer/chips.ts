@@ -14,7 +14,7 @@ import { shownFileName } from '@/core/markup/shown-file-name'
 import { titleCaseProvider } from '@/core/markup/mention-labels'
 import type { IntegrationConnection, OrgGroup, OrgUser, WorkspaceSkill } from '@/core/records'
 import { formatSkillName } from '@/core/skill-paths'
-import { harmlessPicture } from '@/ui/foreign-picture'
+import { iconDocument } from '@/ui/foreign-picture'
 import {
   aiGradientChipClass,
   aiGradientChipStaticClass,
@@ -68,14 +68,24 @@ function drawing(svg: string): Element {
   return template.content.firstElementChild!
 }
 
-function picture(size: string, src?: string): HTMLImageElement {
+function picture(size: string): HTMLImageElement {
   const image = document.createElement('img')
   image.alt = ''
   image.draggable = false
   image.referrerPolicy = 'no-referrer'
   image.className = `${size} shrink-0 self-center rounded-xs`
-  if (src !== undefined) void harmlessPicture(src).then((shown) => (image.src = shown))
   return image
+}
+
+/** As a `ForeignIcon`. */
+function siteIcon(size: string, favicon: string): HTMLIFrameElement {
+  const frame = document.createElement('iframe')
+  frame.tabIndex = -1
+  frame.setAttribute('aria-hidden', 'true')
+  frame.setAttribute('sandbox', '')
+  frame.srcdoc = iconDocument(favicon)
+  frame.className = `${size} pointer-events-none shrink-0 self-center rounded-xs border-0`
+  return frame
 }
 
 export const createUserChip = ({ id, name, email }: Pick<OrgUser, 'id' | 'name' | 'email'>): HTMLElement =>
@@ -117,7 +127,7 @@ export const createChromeChip = (): HTMLElement =>
 export function createChromeTabChip(value: string): HTMLElement {
   const { tabId, url, favicon } = parseChromeTabRef(value)
   const icon =
-    favicon && isUsableFaviconUrl(favicon) ? picture('size-3', favicon.trim()) : drawing(CHROME_LOGO_SVG)
+    favicon && isUsableFaviconUrl(favicon) ? siteIcon('size-3', favicon.trim()) : drawing(CHROME_LOGO_SVG)
   return createChip({
     type: 'chrome_tab',
     data: { chromeTabId: value },
@@ -173,7 +183,7 @@ export function createFileChip(path: string, isFolder: boolean): HTMLElement {
 
 export function createBrowserTabChip(tab: BrowserTabRef): HTMLElement {
   const favicon = tab.favicon?.trim() ?? ''
-  const icon = isUsableFaviconUrl(favicon) ? picture('size-3.5', favicon) : drawing(GLOBE_ICON_SVG)
+  const icon = isUsableFaviconUrl(favicon) ? siteIcon('size-3.5', favicon) : drawing(GLOBE_ICON_SVG)
   return createChip({
     type: 'browser_tab',
     data: { browserTabEncoded: browserTabMentionToken(tab).slice('<<browser_tab:'.length, -'>>'.length) },
