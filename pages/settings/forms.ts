@@ -2,48 +2,41 @@
 import { useState } from 'react'
 import { useAuth } from '@/core/accounts/auth-provider'
 import { activeMembership } from '@/core/accounts/auth-state'
+import { useTimeout } from '@/core/clock'
 import { detectTimeZone } from '@/core/time-zone'
 import { profileApi } from '@/core/endpoints/account'
 import { orgsApi } from '@/core/endpoints/organisation'
-import { messageOf } from '@/core/message-of'
 import { outdate } from '@/core/query/other-windows'
 import type { QueryKey } from '@/core/query/query-engine'
 import { queryKeys } from '@/core/query/query-keys'
 import { useSharedEdit } from '@/core/use-shared-edit'
-import { useStillHere } from '@/core/use-still-here'
 import type { SaveStatus } from '@/ui/settings-rows'
-import { tellFailure } from '@/ui/tell-failure'
+import { useWork } from '@/ui/use-work'
 import { useRefusal } from './use-section-query'
 
 const SAVED_SHOWN_MS = 2000
 
 /** Of one form. It outlasts a look at another section. */
 export function useSaving() {
-  const [{ status, error }, setState] = useState<{ status: SaveStatus; error?: string }>({ status: 'idle' })
+  const { running, failure, run } = useWork()
+  const [isSaved, setIsSaved] = useState(false)
+  useTimeout(() => setIsSaved(false), SAVED_SHOWN_MS, isSaved)
   const noteRefusal = useRefusal()
-  const stillHere = useStillHere()
   /** Work that answers false has saved nothing: the user has to decide first. */
-  const save = async (work: () => Promise<unknown>, otherwise: string) => {
-    const isStillHere = stillHere()
-    setState({ status: 'saving' })
-    try {
-      if ((await work()) === false) {
-        setState({ status: 'idle' })
-        return
+  const save = (work: () => Promise<unknown>, otherwise: string) => {
+    const step = async () => {
+      setIsSaved(false)
+      try {
+        setIsSaved((await work()) !== false)
+      } catch (error) {
+        noteRefusal(error)
+        throw error
       }
-    } catch (failure) {
-      noteRefusal(failure)
-      setState({ status: 'idle', error: messageOf(failure, otherwise) })
-      if (!isStillHere()) tellFailure(otherwise, failure)
-      return
     }
-    setState({ status: 'saved' })
-    setTimeout(
-      () => setState((current) => (current.status === 'saved' ? { status: 'idle' } : current)),
-      SAVED_SHOWN_MS,
-    )
+    return run('save', step, otherwise)
   }
-  return { status, error, save }
+  const status: SaveStatus = running ? 'saving' : isSaved ? 'saved' : 'idle'
+  return { status, error: failure, save }
 }
 
 export type Saving = ReturnType<typeof useSaving>

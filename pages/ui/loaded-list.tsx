@@ -17,7 +17,7 @@ export interface LoadedListProps {
   /** In place of "Couldn't load flows". */
   failure?: string
   /** Says that there are none: "No flows yet". */
-  empty: ReactNode
+  empty?: ReactNode
   /** Holds the place until the first answer, as large as what will stand there. */
   loading?: ReactNode
   /** Tells each state in a line, for a sidebar, a menu or a form. */

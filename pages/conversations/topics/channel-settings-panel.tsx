@@ -70,7 +70,7 @@ export function ChannelSettingsPanel({
               </span>
               Add people
             </button>
-            <LoadedList inline query={members} name="people" items={[...people, ...groups]} empty={null} />
+            <LoadedList inline query={members} name="people" items={[...people, ...groups]} />
             <ul>
               {people.map((user) => (
                 <Row

@@ -128,7 +128,6 @@ export function PullRequestPanel({ projectId, sessionId, onClose }: PullRequestP
         failure="Failed to load pull request"
         items={data ? [data] : []}
         loading={<PreviewStatus loading="Loading pull request…" />}
-        empty={null}
         className="flex-1 border-0"
       >
         <Contents description={description} {...data} />

@@ -4,14 +4,13 @@ import { saveFile } from '@/core/save-file'
 import { trackEvent } from '@/core/analytics'
 import { projectsApi } from '@/core/endpoints/projects'
 import { isNeverPreviewable, isPreviewableFile } from '@/core/file-types'
-import { messageOf } from '@/core/message-of'
 import { useLatest } from '@/core/use-latest'
-import { useStillHere } from '@/core/use-still-here'
 import { discardDraftsWithin, moveProjectFileDrafts } from '@/files/file-drafts'
 import { outdatePath, tellFileWritten } from '@/files/file-refresh'
 import { createSessionFolder, deleteSessionPath, moveSessionPath } from '@/files/git-actions'
 import { loadProjectBlob, type ProjectFileRef } from '@/files/project-file-access'
 import { tellFailure } from '@/ui/tell-failure'
+import { useWork } from '@/ui/use-work'
 import type { PendingUpload } from '../file-tree'
 import { baseNameOf, isPathWithin } from '@/files/project-paths'
 import { useReplaceQuestion } from '@/files/replace-question'
@@ -39,38 +38,31 @@ export function useFileOperations({
 }: OperationHost) {
   const { projectId, sessionId } = view
   const [dialog, setDialog] = useState<FileDialogRequest | null>(null)
-  const [isMutating, setMutating] = useState(false)
   const [uploads, setUploads] = useState<readonly PendingUpload[]>([])
   const [isUploading, setUploading] = useState(false)
-  const [error, setError] = useState<string>()
+  const { running, failure: error, setFailure, run: begin } = useWork()
 
   // Files take a while, and any of them that is opened meanwhile takes the place of the list.
-  const stillHere = useStillHere()
   const latestSelected = useLatest(selectedFilePath)
-  const attempt = async (
-    log: string,
-    otherwise: string,
-    change: (isStillHere: () => boolean) => Promise<unknown>,
-  ): Promise<boolean> => {
-    const isStillHere = stillHere()
-    setError(undefined)
-    try {
-      await change(isStillHere)
+  const attempt = (log: string, otherwise: string, change: (isStillHere: () => boolean) => Promise<void>) => {
+    const step = async (isStillHere: () => boolean) => {
+      try {
+        await change(isStillHere)
+      } catch (failure) {
+        console.error(log, failure)
+        throw failure
+      }
       reload()
-      return true
-    } catch (failure) {
-      console.error(log, failure)
-      setError(messageOf(failure, otherwise))
-      if (!isStillHere()) tellFailure(otherwise, failure)
-      return false
     }
+    return begin('change', step, otherwise)
   }
 
   const run = async (change: (isStillHere: () => boolean) => Promise<unknown>) => {
     if (!projectId) return
-    setMutating(true)
-    if (await attempt('Project file operation failed:', 'File operation failed', change)) setDialog(null)
-    setMutating(false)
+    await attempt('Project file operation failed:', 'File operation failed', async (isStillHere) => {
+      await change(isStillHere)
+      setDialog(null)
+    })
   }
   const createFolder = (path: string) =>
     run(async () => {
@@ -113,7 +105,6 @@ export function useFileOperations({
     log: string,
     otherwise: string,
   ) => {
-    setMutating(true)
     await attempt(log, otherwise, async (isStillHere) => {
       if (!(await mayAdd(projectId, folder, names, isStillHere))) return
       setUploading(true)
@@ -122,7 +113,6 @@ export function useFileOperations({
       // They may have taken the place of others.
       for (const name of names) outdatePath(projectId, folder ? `${folder}/${name}` : name)
     })
-    setMutating(false)
     setUploading(false)
     setUploads([])
   }
@@ -155,7 +145,7 @@ export function useFileOperations({
 
   /** A dialog shows the error as its own, so it begins and ends without one. */
   const showDialog = (request: FileDialogRequest | null) => {
-    setError(undefined)
+    setFailure(undefined)
     setDialog(request)
   }
   return {
@@ -163,7 +153,7 @@ export function useFileOperations({
     question,
     openDialog: showDialog,
     closeDialog: () => showDialog(null),
-    isMutating,
+    isMutating: running !== undefined,
     isUploading,
     uploads,
     error,

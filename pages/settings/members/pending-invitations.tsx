@@ -39,7 +39,7 @@ export function PendingInvitationsList() {
   const now = useNow(60_000)
   return (
     <>
-      <LoadedList query={query} name="pending invitations" items={invites} loading={null} empty={null}>
+      <LoadedList query={query} name="pending invitations" items={invites} loading={null}>
         <div className="mt-5">
           <SettingsSection title="Pending invitations">
             <SettingsCard>

@@ -69,7 +69,6 @@ export function UsageTab() {
         failure="Failed to load usage"
         items={stats ? [stats] : []}
         loading={<LoadingTab />}
-        empty={null}
       >
         <SettingsSectionStack>
           {error && !isFetching && <FailureNote>{messageOf(error, 'Failed to load usage')}</FailureNote>}
