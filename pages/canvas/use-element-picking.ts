@@ -45,12 +45,11 @@ export function useElementPicking(place: PickingPlace) {
     if (version !== undefined) canvasEditDrafts.getState().invalidate(canvasId, version)
   }, [canvasId, version])
 
-  const leaveWithKey = ({ key }: KeyboardEvent) => {
-    if (key !== 'Escape') return
+  const leave = () => {
     setEditMode(false)
     setPicked(null)
   }
-  useWindowEvent('keydown', leaveWithKey, editMode)
+  useWindowEvent('keydown', ({ key }) => key === 'Escape' && leave(), editMode)
 
   const ask = () => {
     if (!picked || !canEdit || !target) return
@@ -77,10 +76,7 @@ export function useElementPicking(place: PickingPlace) {
       onSelectionImage: (path: string, image: string) =>
         setPicked((known) => (known?.selection.path === path ? { ...known, image } : known)),
       onAsk: ask,
-      onExitEdit: () => {
-        setEditMode(false)
-        setPicked(null)
-      },
+      onExitEdit: leave,
     },
   }
 }

@@ -66,13 +66,7 @@ export function TabbedPanel({
         className={cn('flex border-l bg-surface-main', className)}
       >
         {!coversPage && (
-          <PanelResizeRail
-            {...resize}
-            side="left"
-            title={`Drag to resize ${resize.name}`}
-            offset={0}
-            width={width}
-          />
+          <PanelResizeRail {...resize} side="left" title={`Drag to resize ${resize.name}`} width={width} />
         )}
         <SidePanelPortal width={width}>
           <div className="flex min-w-0 flex-1 items-center gap-1 px-2">

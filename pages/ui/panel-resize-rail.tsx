@@ -6,7 +6,7 @@ interface PanelResizeRailProps {
   side: 'left' | 'right'
   /** What is resized, such as "sidebar". */
   name: string
-  offset: number
+  offset?: number
   width: number
   min?: number
   max: number
@@ -20,7 +20,7 @@ interface PanelResizeRailProps {
 export function PanelResizeRail({
   side,
   name,
-  offset,
+  offset = 0,
   width,
   min = 0,
   max,

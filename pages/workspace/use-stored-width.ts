@@ -82,5 +82,5 @@ export function useStoredWidth(options: StoredWidthOptions) {
     event.preventDefault()
     keep(target)
   }
-  return { width, max: widest, isResizing: startWidth !== null, onPointerDown, onKeyDown }
+  return { width, min, max: widest, isResizing: startWidth !== null, onPointerDown, onKeyDown }
 }

@@ -50,8 +50,7 @@ export function CanvasHost({ canvasId, reloadKey = 0, onDetail, ...running }: Ca
   }
   if (detail.artifact.archived_at)
     return <CanvasStatusMessage icon={<Lock />}>This canvas was archived.</CanvasStatusMessage>
-  if (!detail.viewer.grant?.current)
-    return <CanvasConsentCard detail={detail} onGranted={refresh} onRefresh={refresh} />
+  if (!detail.viewer.grant?.current) return <CanvasConsentCard detail={detail} onRefresh={refresh} />
   return <CanvasActionHost key={`${detail.version.version}:${reloadKey}`} detail={detail} {...running} />
 }
 

@@ -11,12 +11,11 @@ import { MissingAccessBanner } from './missing-access-banner'
 
 interface CanvasConsentCardProps {
   detail: CanvasDetail
-  onGranted: () => void
   onRefresh: () => void
 }
 
 /** What a canvas may do stands here before it does anything. One that asks for nothing opens by itself. */
-export function CanvasConsentCard({ detail, onGranted, onRefresh }: CanvasConsentCardProps) {
+export function CanvasConsentCard({ detail, onRefresh }: CanvasConsentCardProps) {
   const { artifact, version, capabilities, viewer } = detail
   const { personal, shared } = version.manifest?.storage ?? {}
   const asksForNothing = capabilities.length === 0 && !personal && !shared
@@ -28,7 +27,7 @@ export function CanvasConsentCard({ detail, onGranted, onRefresh }: CanvasConsen
     setGranting(true)
     try {
       await canvasesApi.grant(artifact.id, version.manifest_hash)
-      onGranted()
+      onRefresh()
     } catch (thrown) {
       const hasChanged = errorCodeOf(thrown) === 'artifact_updated'
       setFailure(
@@ -36,7 +35,7 @@ export function CanvasConsentCard({ detail, onGranted, onRefresh }: CanvasConsen
           ? 'The canvas changed — review it again.'
           : messageOf(thrown, "Couldn't allow this canvas."),
       )
-      if (hasChanged) onGranted()
+      if (hasChanged) onRefresh()
     }
     setGranting(false)
   }

@@ -142,22 +142,14 @@ const canvasEdge = ({ from, to, label }: FlowEdge, index: number): CanvasEdge =>
   }
 }
 
-const stillNode = { draggable: false, selectable: false, style: { pointerEvents: 'all' as const } }
-
-const stubNode = (routerId: string, branchLabel: string, title: string): Node<BranchStubData> => ({
-  id: branchStubId(routerId, branchLabel),
-  type: 'branchStub',
-  position: { x: 0, y: 0 },
-  data: { routerId, branchLabel, title },
-  ...stillNode,
-})
-
-const joinEndNode = (id: string, routerId: string): Node<JoinEndData> => ({
+const stillNode = <Data extends JoinEndData>(id: string, type: string, data: Data): Node<Data> => ({
   id,
-  type: 'joinEnd',
+  type,
   position: { x: 0, y: 0 },
-  data: { routerId },
-  ...stillNode,
+  data,
+  draggable: false,
+  selectable: false,
+  style: { pointerEvents: 'all' },
 })
 
 const linkTo = (id: string, source: string, target: string, kind: 'fan' | 'join'): CanvasEdge => ({
@@ -184,7 +176,8 @@ function branchWays(node: FlowNode, edges: readonly CanvasEdge[], stubs: Node<Br
       left.delete(edge)
       ways.push({ from: node.id, to: edge.target, isRepeated, edge })
     } else if (!named.has(label)) {
-      const stub = stubNode(node.id, label, title)
+      const data = { routerId: node.id, branchLabel: label, title }
+      const stub = stillNode(branchStubId(node.id, label), 'branchStub', data)
       stubs.push(stub)
       ways.push({ from: node.id, to: stub.id, isRepeated })
     }
@@ -269,7 +262,9 @@ function drawOutline(
     joined: new Set([...joins.values()].flat()),
     extras: [
       ...stubs.map((stub) => place(stub, STUB_SIZE)),
-      ...joinEnds.map((id) => place(joinEndNode(id, routerOf.get(id)!), JOIN_END_SIZE)),
+      ...joinEnds.map((id) =>
+        place(stillNode(id, 'joinEnd', { routerId: routerOf.get(id)! }), JOIN_END_SIZE),
+      ),
     ],
     edges: [
       ...edges.map((edge) => ({ ...edge, data: { ...edge.data, ...runs.get(edge) } })),

@@ -69,14 +69,7 @@ export function AiPanelPlace({ flowId, panel: { isOpen, wasOpened, resize, close
       className="absolute z-10 max-w-[calc(100%-1.5rem)]"
     >
       <FlowAiBuilderPanel flowId={flowId} onClose={close} />
-      <PanelResizeRail
-        {...resize}
-        side="right"
-        name="AI panel"
-        title="Drag to resize AI panel"
-        offset={0}
-        min={MIN_WIDTH}
-      />
+      <PanelResizeRail {...resize} side="right" name="AI panel" title="Drag to resize AI panel" />
     </div>
   )
 }

@@ -73,8 +73,6 @@ export function PropertiesPanel({ tab, onTabChange, history }: PropertiesPanelPr
           side="left"
           name="properties panel"
           title="Drag to resize properties panel"
-          offset={0}
-          min={MIN_WIDTH}
           width={width}
         />
       )}

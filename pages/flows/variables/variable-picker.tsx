@@ -7,13 +7,14 @@ import { useGrowingList } from '@/ui/use-growing-list'
 import { type FlowVariable, groupVariables, type VariableGroup } from './variable-catalog'
 import { VariableSourceIcon, variableSourceStyle } from './variable-source'
 
-type Mode = 'template' | 'code'
-
-interface VariablePickerProps {
-  options: readonly FlowVariable[]
-  /** Whether the choice goes into a template or into a script. */
-  mode?: Mode
+interface ChoiceProps {
+  /** Whether it goes into a template or into a script. */
+  mode?: 'template' | 'code'
   onSelect: (variable: FlowVariable) => void
+}
+
+interface VariablePickerProps extends ChoiceProps {
+  options: readonly FlowVariable[]
 }
 
 const holds = (query: string) => (text: string | undefined) => text?.toLowerCase().includes(query) ?? false
@@ -32,7 +33,7 @@ function filterGroups(groups: VariableGroup[], query: string): VariableGroup[] {
 }
 
 /** All values that a step may read: their sources at the left, the fields of one at the right. */
-export function VariablePicker({ options, mode = 'template', onSelect }: VariablePickerProps) {
+export function VariablePicker({ options, ...choice }: VariablePickerProps) {
   const [search, setSearch] = useState('')
   const [chosenKey, setChosenKey] = useState<string>()
   const query = search.trim().toLowerCase()
@@ -53,7 +54,7 @@ export function VariablePicker({ options, mode = 'template', onSelect }: Variabl
           if (event.key === 'Enter' && query && chosen) {
             // It would reach the text that has the focus then, and break its line.
             event.preventDefault()
-            onSelect(chosen.options[0]!)
+            choice.onSelect(chosen.options[0]!)
           }
           enterFirstRow(event, results.current)
         }}
@@ -81,13 +82,7 @@ export function VariablePicker({ options, mode = 'template', onSelect }: Variabl
               </div>
             ))}
           </RowList>
-          <GroupFields
-            key={chosen.key + query}
-            group={chosen}
-            isSearched={query !== ''}
-            mode={mode}
-            onSelect={onSelect}
-          />
+          <GroupFields key={chosen.key + query} group={chosen} isSearched={query !== ''} {...choice} />
         </div>
       ) : (
         <output className="m-auto p-6 text-muted-foreground">No matching variables.</output>
@@ -96,14 +91,12 @@ export function VariablePicker({ options, mode = 'template', onSelect }: Variabl
   )
 }
 
-interface GroupFieldsProps {
+interface GroupFieldsProps extends ChoiceProps {
   group: VariableGroup
   isSearched: boolean
-  mode: Mode
-  onSelect: (variable: FlowVariable) => void
 }
 
-function GroupFields({ group, isSearched, mode, onSelect }: GroupFieldsProps) {
+function GroupFields({ group, isSearched, ...choice }: GroupFieldsProps) {
   const { key, title, nodeType, options } = group
   const { drawn, onScroll } = useGrowingList(options.length)
   const source = { nodeType, nodeId: key }
@@ -122,19 +115,13 @@ function GroupFields({ group, isSearched, mode, onSelect }: GroupFieldsProps) {
         </span>
       </div>
       {options.slice(0, drawn).map((variable) => (
-        <VariablePickerOption key={variable.path} variable={variable} mode={mode} onSelect={onSelect} />
+        <VariablePickerOption key={variable.path} variable={variable} {...choice} />
       ))}
     </RowList>
   )
 }
 
-interface VariablePickerOptionProps {
-  variable: FlowVariable
-  mode: Mode
-  onSelect: (variable: FlowVariable) => void
-}
-
-const VariablePickerOption = ({ variable, mode, onSelect }: VariablePickerOptionProps) => (
+const VariablePickerOption = ({ variable, mode, onSelect }: ChoiceProps & { variable: FlowVariable }) => (
   <div {...rowMark}>
     <button
       type="button"

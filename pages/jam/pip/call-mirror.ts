@@ -81,19 +81,11 @@ export function useCallRemote(onLeave: (() => void) | undefined): PipDomHandlers
     /** A device that is missing or refused stays off. */
     const change = (task: Promise<unknown>) =>
       void task.catch((error: unknown) => console.warn('[Jam]', error))
+    const own = () => latest().localParticipant
     return {
-      onToggleMic: () => {
-        const { localParticipant: own } = latest()
-        change(own.setMicrophoneEnabled(!own.isMicrophoneEnabled))
-      },
-      onToggleCamera: () => {
-        const { localParticipant: own } = latest()
-        change(own.setCameraEnabled(!own.isCameraEnabled))
-      },
-      onToggleShare: () => {
-        const { localParticipant: own } = latest()
-        change(own.setScreenShareEnabled(!own.isScreenShareEnabled))
-      },
+      onToggleMic: () => change(own().setMicrophoneEnabled(!own().isMicrophoneEnabled)),
+      onToggleCamera: () => change(own().setCameraEnabled(!own().isCameraEnabled)),
+      onToggleShare: () => change(own().setScreenShareEnabled(!own().isScreenShareEnabled)),
       onToggleCaptions: () => {
         const { captions } = latest()
         captions.setEnabled(!captions.enabled)

@@ -38,7 +38,11 @@ export function JamSpeakingBadge() {
     present.some((one) => one.identity === identity),
   )
   const speaking = speakingTexts(speakers, useJamDirectory())
-  const texts = isConnecting ? CONNECTING : isLost ? RECONNECTING : speaking
+  const [texts, tone] = isConnecting
+    ? [CONNECTING, 'bg-surface-sunken text-muted-foreground']
+    : isLost
+      ? [RECONNECTING, 'bg-danger/12 text-danger']
+      : [speaking, 'bg-success/12 text-success']
   return (
     <output>
       {texts && (
@@ -46,11 +50,7 @@ export function JamSpeakingBadge() {
           title={texts.tooltip}
           className={cn(
             'flex max-w-40 items-center gap-1.5 rounded-full px-2.5 py-0.5 text-xs font-medium',
-            isConnecting
-              ? 'bg-surface-sunken text-muted-foreground'
-              : isLost
-                ? 'bg-danger/12 text-danger'
-                : 'bg-success/12 text-success',
+            tone,
           )}
         >
           <span className="size-1.5 shrink-0 animate-pulse rounded-full bg-current motion-reduce:animate-none" />

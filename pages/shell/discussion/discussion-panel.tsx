@@ -51,9 +51,7 @@ export function DiscussionPanel() {
       ) : (
         <Spinner label="Opening the discussion" className="m-auto text-muted-foreground" />
       )}
-      {!coversPage && (
-        <PanelResizeRail {...edge} side="left" name="discussion panel" offset={0} width={width} />
-      )}
+      {!coversPage && <PanelResizeRail {...edge} side="left" name="discussion panel" width={width} />}
     </aside>
   )
   // The agent looks as it does in the thread beside it.
