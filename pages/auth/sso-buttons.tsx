@@ -25,11 +25,10 @@ interface SsoButtonsProps {
   /** Hears why a provider could not be reached, and nothing when the next attempt begins. */
   onError: (message: string | null) => void
   disabled?: boolean
-  className?: string
 }
 
 /** Signing in through an identity provider; draws nothing when the deployment knows none. */
-export function SsoButtons({ inviteToken, next, onError, disabled = false, className }: SsoButtonsProps) {
+export function SsoButtons({ inviteToken, next, onError, disabled = false }: SsoButtonsProps) {
   const [starting, setStarting] = useState<Provider | null>(null)
 
   const departure = useRef<ReturnType<typeof setTimeout>>(undefined)
@@ -57,7 +56,7 @@ export function SsoButtons({ inviteToken, next, onError, disabled = false, class
   const providers = PROVIDERS.filter(({ isEnabled }) => isEnabled)
   if (providers.length === 0) return null
   return (
-    <div className={cn('flex flex-col gap-2', className)}>
+    <div className="flex flex-col gap-2">
       <div className="mb-2">
         <OrDivider />
       </div>

@@ -189,7 +189,7 @@ export function Overlays() {
           ]}
           onSelect={(id) => toast(id)}
         />
-        <Tooltip label="Opens in a new window" shortcut="Ctrl+O">
+        <Tooltip label="Opens in a new window">
           <Button>Rest here</Button>
         </Tooltip>
       </Specimen>

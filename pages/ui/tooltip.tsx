@@ -19,7 +19,6 @@ export function TooltipProvider({ children }: { children: ReactNode }) {
 
 interface TooltipProps {
   label: ReactNode
-  shortcut?: string
   side?: 'top' | 'right' | 'bottom' | 'left'
   /** Pixels between the element and the tooltip. */
   sideOffset?: number
@@ -31,15 +30,7 @@ interface TooltipProps {
   children: ReactElement
 }
 
-export function Tooltip({
-  label,
-  shortcut,
-  side = 'bottom',
-  sideOffset = 6,
-  delay,
-  arrow,
-  children,
-}: TooltipProps) {
+export function Tooltip({ label, side = 'bottom', sideOffset = 6, delay, arrow, children }: TooltipProps) {
   return (
     <Primitive.Root delayDuration={delay}>
       <Primitive.Trigger
@@ -60,7 +51,6 @@ export function Tooltip({
         >
           {label}
           {arrow && <Primitive.Arrow className="fill-foreground" />}
-          {shortcut && <kbd className="ml-2 font-sans opacity-70">{shortcut}</kbd>}
         </Primitive.Content>
       </Primitive.Portal>
     </Primitive.Root>
