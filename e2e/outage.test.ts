@@ -16,6 +16,21 @@ it('waits for a service that is away while the page opens, and goes on by itself
   await page.getByRole('heading', { name: 'Account' }).waitFor()
 })
 
+it('goes back from a page that could not be fetched offline, and fetches it once it can', async () => {
+  const page = await app.enter()
+  const open = (name: string) => page.getByRole('link', { name }).first().click()
+  await page.getByRole('heading', { name: 'What can I help with?' }).waitFor()
+  await page.context().setOffline(true)
+  await open('Schedules')
+  await page.getByText('You are offline.').waitFor()
+  await open('Home')
+  await page.getByRole('heading', { name: 'What can I help with?' }).waitFor()
+  await page.context().setOffline(false)
+  await open('Schedules')
+  await page.getByRole('heading', { name: 'Schedules' }).waitFor()
+  expect(await page.getByText('You are online again.').count()).toBe(0)
+})
+
 it('sends what was written over a dead line once it lives again, in its order, also after the page has closed', async () => {
   const page = await app.enter()
   await page.goto(`/p/${stableId('project storefront')}/new`)

@@ -14,11 +14,17 @@ export function later<Name extends string, Props extends object>(
 ): ComponentType<Props> & { fetch: () => Promise<unknown> } {
   let fetched: ComponentType<Props> | undefined
   const fetch = async () => {
-    fetched = (await load())[name]
+    try {
+      fetched = (await load())[name]
+    } catch (error) {
+      // A `lazy` component remembers its failure for good.
+      addEventListener('online', () => (Fetching = lazy(fetch)), { once: true })
+      throw error
+    }
     return { default: fetched }
   }
   if (isExpected) expected.add(fetch)
-  const Fetching = lazy(fetch)
+  let Fetching = lazy(fetch)
   function Later(props: Props) {
     const [Part] = useState<ComponentType<Props>>(() => fetched ?? Fetching)
     return <Part {...props} />

@@ -1,4 +1,5 @@
-import { Component, type ReactNode, Suspense, useState } from 'react'
+import { Component, type ReactNode, Suspense, useEffect, useState } from 'react'
+import { useLocation } from 'react-router'
 import { useHasNetwork } from '@/core/realtime/presence'
 import { Button } from '@/ui/button'
 import { Spinner } from '@/ui/spinner'
@@ -15,7 +16,13 @@ const isChunkLoadError = (error: unknown): boolean =>
 
 function RouteErrorBoundary({ error, onReset }: { error: unknown; onReset: () => void }) {
   const hasNetwork = useHasNetwork()
-  const [wasOffline] = useState(!hasNetwork)
+  const { pathname } = useLocation()
+  const [failed] = useState({ isOffline: !hasNetwork, pathname })
+  // Without a network only what was missing fails: other pages may be there.
+  const isLeft = failed.isOffline && pathname !== failed.pathname
+  useEffect(() => {
+    if (isLeft) onReset()
+  }, [isLeft, onReset])
   if (!isChunkLoadError(error))
     return <FailureState title="This page hit an unexpected error." onRetry={onReset} />
   if (!hasNetwork)
@@ -27,7 +34,7 @@ function RouteErrorBoundary({ error, onReset }: { error: unknown; onReset: () =>
     )
   return (
     <EmptyState
-      title={wasOffline ? 'You are online again.' : 'A newer version of Orvel is available.'}
+      title={failed.isOffline ? 'You are online again.' : 'A newer version of Orvel is available.'}
       action={<Button onClick={() => location.reload()}>Reload</Button>}
     />
   )
