@@ -194,6 +194,25 @@ it('calls no log empty that it may not read', async () => {
   expect(screen.queryByText(/No events yet|will appear here/)).toBeNull()
 })
 
+it('asks again for the pipeline with the log, after neither could be read', async () => {
+  let isAway = true
+  const away = refuse(503, {})
+  await showSettings(
+    '/settings/audit-logs',
+    { role: 'admin' },
+    {
+      'GET /logs/_status': () => (isAway ? away() : healthy['GET /logs/_status']),
+      'GET /logs/search?size=50&from=0': () => (isAway ? away() : { hits: [entry('Ann')], total: 1 }),
+    },
+  )
+  await screen.findByText('Unhealthy')
+  await screen.findByText('Failed to load audit logs')
+  isAway = false
+  await press('Try again')
+  await screen.findByText('Healthy')
+  expect(people()).toEqual(['Ann'])
+})
+
 it('offers to repair what the service says can be repaired', async () => {
   let problem: string | undefined = 'The index is missing .keyword sub-fields.'
   const { written } = await showSettings(

@@ -65,6 +65,10 @@ export function useAuditLog({ isPaged = false, name, tag }: AuditLogOptions) {
   const pipeline = useAuditPipeline(tag)
   const { events, total, depth } = read
   const found = useMemo(() => eventsOf(events, userQuery), [events, userQuery])
+  const refresh = () => {
+    pipeline.check()
+    reading.refresh()
+  }
   const ask = (rows: number) => {
     retry()
     setAsked({ rows, upTo: depth + LOOKED_AT, filters })
@@ -92,17 +96,19 @@ export function useAuditLog({ isPaged = false, name, tag }: AuditLogOptions) {
   return {
     ...reading,
     pipeline,
-    refresh: () => {
-      pipeline.check()
-      reading.refresh()
-    },
+    refresh,
     /** The events alone. */
     search: reading.refresh,
     name,
     filters,
     setFilters,
     /** None is said to be there before the search has looked for one. */
-    query: reading.isReadingOn ? { ...query, status: 'pending' as const } : query,
+    query: {
+      ...query,
+      ...(reading.isReadingOn && { status: 'pending' as const }),
+      // What was away has kept the state of the pipeline from being read, too.
+      refetch: async () => refresh(),
+    },
     rows: hasPages ? found.slice(page * AUDIT_PAGE_SIZE, (page + 1) * AUDIT_PAGE_SIZE) : found,
     total,
     depth,
