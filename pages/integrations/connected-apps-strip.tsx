@@ -70,7 +70,11 @@ export function ConnectedAppsStrip({ isKnown, apps, requestCount, onViewAll }: C
   return (
     <section ref={box}>
       <header className="mb-2 flex flex-wrap items-center gap-3">
-        <IntegrationSectionHeading title="Connected" count={apps.length || undefined} className="mb-0" />
+        <IntegrationSectionHeading
+          title="Connected"
+          count={isKnown && apps.length > 0 ? apps.length : undefined}
+          className="mb-0"
+        />
         {requestCount > 0 && (
           <button type="button" onClick={onViewAll} className={pillClass}>
             <span aria-hidden className="size-1.5 rounded-full bg-warning" />

@@ -1,5 +1,6 @@
 import { useMemo } from 'react'
 import { useFlowBuilderStore } from '../builder/flow-store'
+import { stepKind } from '../steps/step-kinds'
 import { stepResults } from './node-run-status'
 import { runStatusKey, runStatusLabel } from './run-text'
 import { PanelHint, RunStepRow } from './step-rows'
@@ -20,8 +21,14 @@ export function FlowRunResults() {
         <span className="text-xs text-muted-foreground tabular-nums">{nodes.length} steps</span>
       </header>
       <ul>
-        {nodes.map(({ id, name }, place) => (
-          <RunStepRow key={id} name={name} {...results.get(id)!} isLast={place === nodes.length - 1} />
+        {nodes.map(({ id, name, type }, place) => (
+          <RunStepRow
+            key={id}
+            name={name}
+            isAgent={stepKind(type).card.kind === 'aiNode'}
+            {...results.get(id)!}
+            isLast={place === nodes.length - 1}
+          />
         ))}
       </ul>
     </div>

@@ -76,21 +76,26 @@ const STEP_STATUS_TONES: Partial<Record<StepRunState, string>> = {
 
 const WITHOUT_OUTPUT: Partial<Record<StepRunState, string>> = {
   skipped: 'Not reached on this run.',
-  running: 'Agent session started… waiting for harness output.',
+  running: 'Running…',
 }
 
 interface RunStepRowProps {
   name: string
+  isAgent: boolean
   status: StepRunState
   result: FlowStepResult | undefined
   isLast: boolean
 }
 
 /** A step of the flow, in the light of a run. */
-export function RunStepRow({ name, status, result, isLast }: RunStepRowProps) {
+export function RunStepRow({ name, isAgent, status, result, isLast }: RunStepRowProps) {
   const { output, error } = result ?? {}
   const { log, sessionId, agentStatus, isLogOnly } = agentStepOutput(output)
   const hasOutput = output !== undefined && output !== null
+  const withoutOutput =
+    isAgent && status === 'running'
+      ? 'Agent session started… waiting for harness output.'
+      : (WITHOUT_OUTPUT[status] ?? 'No output.')
   return (
     <li className="relative">
       {!isLast && <span aria-hidden className="absolute top-7 -bottom-2 left-[0.96875rem] w-px bg-border" />}
@@ -127,7 +132,7 @@ export function RunStepRow({ name, status, result, isLast }: RunStepRowProps) {
           </section>
         )}
         {!error && hasOutput && !isLogOnly && <StepOutputView value={output} />}
-        {!error && !hasOutput && <Quiet>{WITHOUT_OUTPUT[status] ?? 'No output.'}</Quiet>}
+        {!error && !hasOutput && <Quiet>{withoutOutput}</Quiet>}
       </ExpandingRow>
     </li>
   )
