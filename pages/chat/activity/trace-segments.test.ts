@@ -59,11 +59,12 @@ describe('a turn', () => {
     ])
   })
 
-  it('has those together that were decided together, and first where nobody can tell what led to them', () => {
+  it('has those together that were decided together, and last where nobody can tell what led to them', () => {
     const trace = [said('May I?'), asked('a'), asked('b')]
     const text = 'May I?\n\nDone.'
     expect(drawn({ trace, decided, text, isActive: false })).toEqual(['May I?', ['a', 'b'], 'Done.'])
-    expect(drawn({ decided, text, isActive: false })).toEqual([['a', 'b'], text])
+    for (const steps of [[], [asked('a'), asked('b')]])
+      expect(drawn({ trace: steps, decided, text, isActive: false })).toEqual([text, ['a', 'b']])
   })
 })
 

@@ -60,8 +60,8 @@ interface Turn {
 }
 
 /**
- * A decision stands below the words that led to it, and above what followed. Those of which nobody can tell stand
- * first. `tail` is the text behind them all.
+ * A decision stands below the words that led to it, and above what followed. Those of which nobody can tell stand first
+ * while the turn goes on. `tail` is the text behind them all.
  */
 export function segmentTurnTrace({ trace = [], text, isActive, decided = [] }: Turn): {
   segments: TurnSegment[]
@@ -106,5 +106,8 @@ export function segmentTurnTrace({ trace = [], text, isActive, decided = [] }: T
     else segments.push({ kind: 'decisions', id: step.id, details: [detail] })
   }
   if (open.size > 0) segments.unshift({ kind: 'decisions', id: 'others', details: [...open.values()] })
-  return { segments, tail: isCut ? body : text }
+  // Where nothing is known of what was said when, the words that led to them are in the text.
+  const isUntold = !isActive && body !== '' && !visible.some(({ type }) => type === 'message')
+  if (!isUntold || segments.length === 0) return { segments, tail: isCut ? body : text }
+  return { segments: [{ kind: 'narration', id: 'text', text }, ...segments], tail: '' }
 }

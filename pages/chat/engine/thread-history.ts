@@ -103,7 +103,7 @@ async function attachWordsBeforeAsking(
     })
     row.steps = recordsOf(steps)
   }
-  // The messages don't wait for late ones. Until they come, the decisions stand above the text.
+  // The messages don't wait for late ones. Until they come, the decisions stand below the text.
   const attached = Promise.allSettled(asking.map(attach))
   const isLate = await Promise.race([attached.then(() => false), wait(PATIENCE_MS).then(() => true)])
   return isLate ? { late: attached } : {}
