@@ -162,13 +162,14 @@ function RowActions({ notification, details, onAnswer }: RowActionsProps) {
   )
 }
 
-/** Holds the place of a notification that is still on its way. */
-export const InboxRowSkeleton = () => (
-  <li className="flex items-center gap-3 px-4 py-3">
+/** Holds the place of a notification that is still on its way, and of the buttons of one that may wait for the user. */
+export const InboxRowSkeleton = ({ mayWait = false }) => (
+  <li className={cn('flex gap-3 px-4 py-3', !mayWait && 'items-center')}>
     <Skeleton className="size-9 rounded-full" />
     <div className="flex flex-1 flex-col gap-2">
       <Skeleton className="h-3 w-2/5" />
       <Skeleton className="h-2.5 w-4/5" />
+      {mayWait && <Skeleton className="mt-3 h-6 w-30" />}
     </div>
   </li>
 )

@@ -121,8 +121,10 @@ function Sections({
         variant={variant}
       />
     ))
-  const placeholders = (count: number) =>
-    Array.from({ length: Math.min(count, MOST_PLACEHOLDERS) }, (_, place) => <InboxRowSkeleton key={place} />)
+  const placeholders = (count: number, mayWait?: boolean) =>
+    Array.from({ length: Math.min(count, MOST_PLACEHOLDERS) }, (_, place) => (
+      <InboxRowSkeleton key={place} mayWait={mayWait} />
+    ))
 
   if (isLoading)
     return (
@@ -144,7 +146,7 @@ function Sections({
           className={variant === 'page' ? 'border-primary/50 shadow-raised' : 'border-b'}
         >
           {rows(needs)}
-          {placeholders(checkingCount)}
+          {placeholders(checkingCount, true)}
         </Section>
       )}
       {Object.entries(groups).map(

@@ -133,8 +133,18 @@ export function FileTree({ place, items, newFolder, onFolderExpand, ...tree }: F
   // One that is listed has only been scrolled out of sight.
   const keptFocus = useKeptFocus(() => !isFocusedListed && focusRow(focusedAt.current))
 
+  /** A folder that was made here is listed a moment after its field has gone. */
+  const made = useRef<string>(undefined)
+  useEffect(() => {
+    const index = made.current === undefined ? 0 : rows.findIndex(({ key }) => key === made.current) + 1
+    if (index === 0) return
+    made.current = undefined
+    if (scroller.current?.contains(document.activeElement)) focusRow(index)
+  })
+
   const press = (event: KeyboardEvent) => {
     if (!(event.target instanceof HTMLElement) || event.target.role !== 'treeitem') return
+    made.current = undefined
     // With these, the arrows go through the pages that were visited.
     if (event.altKey || event.ctrlKey || event.metaKey) return
     const row = rows[stop - 1]
@@ -190,7 +200,15 @@ export function FileTree({ place, items, newFolder, onFolderExpand, ...tree }: F
                   row={row}
                   isStop={index === stop}
                   onToggle={toggle}
-                  newFolder={newFolder}
+                  newFolder={
+                    newFolder && {
+                      ...newFolder,
+                      onSubmit: (path) => {
+                        made.current = path
+                        newFolder.onSubmit(path)
+                      },
+                    }
+                  }
                   {...tree}
                 />
               ) : (
