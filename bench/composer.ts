@@ -1,11 +1,12 @@
 import type { Page } from 'playwright-core'
 import { startWebApp, type WebApp } from '../e2e/kit/web-app'
 import { withBenchPage } from './bench-page'
+import { mainThreadMeter } from './main-thread'
 import { medianRatioOf } from './ratio'
 
 const ROUNDS = 9
 const KEYS = 30
-const FRAME = 1 / 60
+const FRAME_MS = 1000 / 60
 
 const PEOPLE = Array.from({ length: 5000 }, (_, n) => ({
   id: `person-${n}`,
@@ -35,23 +36,16 @@ async function openComposer(app: WebApp) {
   return { page, workFor: await keyMeter(page) }
 }
 
-/** Tells the seconds that the page works for some keys. */
+/** Tells how long the page works for some keys. */
 async function keyMeter(page: Page): Promise<(keys: string) => Promise<number>> {
-  const browser = await page.context().newCDPSession(page)
-  // Counts the page's own work, however busy the machine is.
-  await browser.send('Performance.enable', { timeDomain: 'threadTicks' })
-  return async (keys) => {
-    const worked = async () => {
-      const { metrics } = await browser.send('Performance.getMetrics')
-      return metrics.find(({ name }) => name === 'TaskDuration')!.value
-    }
-    const before = await worked()
-    for (const key of keys) {
-      await page.keyboard.press(key)
-      await page.evaluate(() => new Promise(requestAnimationFrame))
-    }
-    return (await worked()) - before
-  }
+  const workOf = await mainThreadMeter(page)
+  return (keys) =>
+    workOf(async () => {
+      for (const key of keys) {
+        await page.keyboard.press(key)
+        await page.evaluate(() => new Promise(requestAnimationFrame))
+      }
+    })
 }
 
 const clear = async (page: Page) => {
@@ -126,7 +120,7 @@ export async function mentionMenuRatio(): Promise<number> {
         await clear(page)
         return workFor(keys)
       },
-      async () => keys.length * FRAME,
+      async () => keys.length * FRAME_MS,
       ROUNDS,
     )
   } finally {

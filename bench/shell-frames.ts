@@ -4,7 +4,7 @@ import { addConversation } from '@practice/workspace/talks/conversations'
 import type { World } from '@practice/workspace/world'
 import { signIn } from '../e2e/kit/sign-in'
 import { startWebApp } from '../e2e/kit/web-app'
-import { longestTask } from './main-thread'
+import { longestTask, mainThreadMeter } from './main-thread'
 import { medianRatioOf } from './ratio'
 
 const ROUNDS = 9
@@ -41,14 +41,7 @@ async function openWorkspace(projects: number, channels: number) {
   await page.getByRole('button', { name: 'Northwind' }).click()
   for (const section of ['Projects', 'Channels'])
     await page.getByRole('region', { name: section }).getByRole('button', { name: 'Show more' }).click()
-  const browser = await page.context().newCDPSession(page)
-  await browser.send('Performance.enable')
-
-  /** Seconds that the page has worked so far. */
-  const worked = async () => {
-    const { metrics } = await browser.send('Performance.getMetrics')
-    return metrics.find(({ name }) => name === 'TaskDuration')!.value
-  }
+  const workOf = await mainThreadMeter(page)
   let told = 0
   const tell = () => {
     // Steps through all parts of the lists.
@@ -60,17 +53,16 @@ async function openWorkspace(projects: number, channels: number) {
     stop: app.stop,
     page,
     tell,
-    worked,
+    workOf,
     /** The work that a number of messages makes, each in another thread or channel. */
-    measure: async () => {
-      const before = await worked()
-      for (let n = 0; n < EVENTS; n++) {
-        tell()
-        await wait(10)
-      }
-      await wait(100)
-      return (await worked()) - before
-    },
+    measure: () =>
+      workOf(async () => {
+        for (let n = 0; n < EVENTS; n++) {
+          tell()
+          await wait(10)
+        }
+        await wait(100)
+      }),
   }
 }
 
@@ -88,9 +80,9 @@ const BURST = 1000
 const BURSTS = 3
 
 /** Tells of very many messages at once, and waits until the page has drawn them. */
-async function burst({ tell, worked }: Awaited<ReturnType<typeof openWorkspace>>): Promise<void> {
+async function burst({ tell, workOf }: Awaited<ReturnType<typeof openWorkspace>>): Promise<void> {
   for (let n = 0; n < BURST; n++) tell()
-  for (let before = -1, now = 0; now - before > 0.03; before = now, now = await worked()) await wait(400)
+  while ((await workOf(() => wait(400))) > 30);
 }
 
 /** The page's longest task in any of several bursts; the first one finds it as it has just been opened. */
