@@ -44,7 +44,7 @@ export async function callTileRatio(): Promise<number> {
     await page.getByRole('button', { name: 'Dismiss' }).click()
     const jam = jamIn(world, world.conversations.get(conversation)!)!
     // Somebody else keeps the call from ending while the page changes.
-    enterJam(world, jam, [...world.accounts.values()].find(({ name }) => name === 'Mina Kovacs')!.id)
+    enterJam(world, jam, stableId('user mina'))
     const room = mediaRooms(world).open(jam.sfu_room_name)
     for (let n = 0; n < COLLEAGUES; n++) room.add(new Colleague(room, `colleague ${n}`, `Colleague ${n}`, n))
     await page.getByRole('button', { name: 'Off', exact: true }).click()

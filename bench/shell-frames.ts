@@ -1,7 +1,7 @@
 import { setTimeout as wait } from 'node:timers/promises'
 import { addProject } from '@practice/workspace/people/companies'
 import { addConversation } from '@practice/workspace/talks/conversations'
-import type { World } from '@practice/workspace/world'
+import { stableId, type World } from '@practice/workspace/world'
 import { signIn } from '../e2e/kit/sign-in'
 import { startWebApp } from '../e2e/kit/web-app'
 import { longestTask, mainThreadMeter } from './main-thread'
@@ -11,14 +11,15 @@ const ROUNDS = 9
 const EVENTS = 40
 const THREADS_OF_PROJECT = 25
 
-/** Fills the account's workspace; answers the ids of its new channels and threads. */
-function fill(world: World, email: string, projects: number, channels: number): string[] {
-  const { id: userId } = [...world.accounts.values()].find((account) => account.email === email)!
-  const { id: company_id } = [...world.companies.values()].find(({ name }) => name === 'Northwind')!
-  const given = { company_id, created_by: userId }
+const NORTHWIND = stableId('workspace northwind')
+const YARA = stableId('user yara')
+
+/** Answers the ids of the new channels and threads. */
+function fill(world: World, projects: number, channels: number): string[] {
+  const given = { company_id: NORTHWIND, created_by: YARA }
   const ids: string[] = []
   for (let n = 0; n < channels; n++)
-    ids.push(addConversation(world, { ...given, kind: 'topic', title: `c${n}`, user_ids: [userId] }).id)
+    ids.push(addConversation(world, { ...given, kind: 'topic', title: `c${n}`, user_ids: [YARA] }).id)
   for (let n = 0; n < projects; n++) {
     const { id: project_id } = addProject(world, { ...given, name: `Project ${n}` })
     for (let m = 0; m < THREADS_OF_PROJECT; m++)
@@ -31,13 +32,11 @@ function fill(world: World, email: string, projects: number, channels: number): 
 async function openWorkspace(projects: number, channels: number) {
   const app = await startWebApp()
   const { world, sampleAccounts } = app.practice
-  const [account] = sampleAccounts as [(typeof sampleAccounts)[0]]
-  const threadKeys = fill(world, account.email, projects, channels)
-  const { id: companyId } = [...world.companies.values()].find(({ name }) => name === 'Northwind')!
+  const threadKeys = fill(world, projects, channels)
 
   const page = await app.newPage()
   await page.goto('/login')
-  await signIn(page, account)
+  await signIn(page, sampleAccounts[0]!)
   await page.getByRole('button', { name: 'Northwind' }).click()
   for (const section of ['Projects', 'Channels'])
     await page.getByRole('region', { name: section }).getByRole('button', { name: 'Show more' }).click()
@@ -47,7 +46,7 @@ async function openWorkspace(projects: number, channels: number) {
     // Steps through all parts of the lists.
     const thread_key = threadKeys[(told * 37) % threadKeys.length]
     const message = { message_id: `message ${told++}`, last_message_at: new Date().toISOString() }
-    world.announce.toCompany(companyId, { type: 'thread_activity', thread_key, ...message })
+    world.announce.toCompany(NORTHWIND, { type: 'thread_activity', thread_key, ...message })
   }
   return {
     stop: app.stop,

@@ -1,4 +1,5 @@
 /** Writing a message in a real browser: caret, chips, clipboard and input methods are its doing. */
+import { stableId } from '@practice/workspace/world'
 import { expect, test } from 'vitest'
 import { mainThreadMeter } from '../bench/main-thread'
 import { sharedWebApp } from './kit/shared-web-app'
@@ -13,12 +14,11 @@ async function openThread(title = 'Tax rates for 2027') {
   await page.goto(`/p/${project_id}/${id}`)
   const field = page.getByRole('textbox', { name: 'Type your message' })
   await field.click()
-  const mina = [...world.accounts.values()].find(({ email }) => email.startsWith('mina@'))!
   return {
     page,
     field,
     keys: page.keyboard,
-    mina: `<<user:${mina.id}>>`,
+    mina: `<<user:${stableId('user mina')}>>`,
     mention: async (typed: string, name: string) => {
       await page.keyboard.type(typed)
       await page.getByRole('option', { name, exact: true }).waitFor()
