@@ -42,7 +42,8 @@ export function SlackInstallCard() {
   const canDisconnect = useCan('canDisconnectSlack')
   const { running, failure, run } = useWork()
   const isWorking = running !== undefined
-  const start = () => void run('install', () => install().then(untilBack), 'Failed to start Slack install')
+  const start = () =>
+    void run('install', () => Promise.all([install(), untilBack()]), 'Failed to start Slack install')
   const end = () => void run('disconnect', disconnect, 'Failed to disconnect Slack')
   const actions = () => {
     if (isLoading) return <Spinner />

@@ -79,13 +79,27 @@ it.each([{ install_url: INSTALL_URL }, INSTALL_URL])('opens %j in the system bro
   expect(openExternal).toHaveBeenCalledWith(INSTALL_URL)
 })
 
+const card = (
+  <PermissionsProvider>
+    <SlackInstallCard />
+  </PermissionsProvider>
+)
+
+it('can be started again by whoever comes back from Slack', async () => {
+  const openExternal = vi.fn(() => Promise.resolve())
+  vi.stubGlobal('desktopBridge', { openExternal })
+  playBackend({ 'GET /slack/status': { connected: false }, 'GET /slack/install?client=desktop': INSTALL_URL })
+  showPage(() => null, { me: { role: 'admin' }, screen: card })
+  const button = await screen.findByRole('button', { name: 'Add to Slack' })
+  fireEvent.click(button)
+  await vi.waitFor(() => expect(openExternal).toHaveResolved())
+  expect(button.getAttribute('aria-busy')).toBe('true')
+  fireEvent.focus(window)
+  await vi.waitFor(() => expect(button.getAttribute('aria-busy')).toBeNull())
+})
+
 it('is offered to nobody who may not install it', async () => {
   playBackend({ 'GET /slack/status': { connected: true, team_name: 'Team' } })
-  const card = (
-    <PermissionsProvider>
-      <SlackInstallCard />
-    </PermissionsProvider>
-  )
   showPage(() => null, { screen: card })
   await screen.findByText(/Installed in Team\./)
   expect(screen.queryByRole('button')).toBeNull()
