@@ -2,15 +2,13 @@ import { useEffect } from 'react'
 import { CanvasIcon } from '@/ui/canvas-icon'
 import { preloadCanvasRuntime } from '@/core/canvas-scripts'
 import { useCanvas } from '@/core/data/canvases'
-import { shortId } from '@/core/markup/mention-labels'
+import { shortLongId } from '@/core/markup/mention-labels'
 import { queryClient } from '@/core/query/query-cache'
 import { queryKeys } from '@/core/query/query-keys'
 import { useLatest } from '@/core/use-latest'
 import { linkChipClass } from '@/ui/text-styles'
 import { openCanvasArtifact } from '../place/artifact-panel'
 import { isUuid } from '@/core/uuid'
-
-const LONGEST_ID = 12
 
 /** `autoOpen` when an agent has just made the canvas: it opens by itself, once. */
 export function CanvasChip({ canvasId, autoOpen = false }: { canvasId: string; autoOpen?: boolean }) {
@@ -37,7 +35,7 @@ export function CanvasChip({ canvasId, autoOpen = false }: { canvasId: string; a
       className={linkChipClass}
     >
       <CanvasIcon icon={data?.artifact.metadata?.icon} className="size-3.5" />
-      <span className="truncate">{name ?? `canvas:${id.length > LONGEST_ID ? shortId(id) : id}`}</span>
+      <span className="truncate">{name ?? `canvas:${shortLongId(id)}`}</span>
     </button>
   )
 }

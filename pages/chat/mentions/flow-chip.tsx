@@ -1,12 +1,10 @@
 import { Workflow } from 'lucide-react'
 import { type ReactNode, useEffect } from 'react'
-import { shortId } from '@/core/markup/mention-labels'
+import { shortLongId } from '@/core/markup/mention-labels'
 import { linkChipClass } from '@/ui/text-styles'
 import { openFlowArtifact } from '../place/flow-artifacts'
 import { useConversationPlace } from '../place/conversation-place'
 import { useFlowName } from '../place/flow-names'
-
-const LONGEST_ID = 12
 
 interface FlowMentionChipProps {
   flowId: string
@@ -21,7 +19,6 @@ export function FlowMentionChip({ flowId, label, onClick, autoOpen = false }: Fl
   useEffect(() => {
     if (autoOpen) openFlowArtifact(flowId, name, { isAsked: false })
   }, [autoOpen, flowId, name])
-  const idLabel = `flow:${flowId.length > LONGEST_ID ? shortId(flowId) : flowId}`
   return (
     <button
       type="button"
@@ -30,7 +27,7 @@ export function FlowMentionChip({ flowId, label, onClick, autoOpen = false }: Fl
       className={linkChipClass}
     >
       <Workflow aria-hidden className="size-3" />
-      <span className="truncate">{label?.trim() || name || idLabel}</span>
+      <span className="truncate">{label?.trim() || name || `flow:${shortLongId(flowId)}`}</span>
     </button>
   )
 }

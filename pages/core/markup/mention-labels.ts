@@ -38,6 +38,9 @@ const SHORT_ID_LENGTH = 8
 export const shortId = (id: string): string =>
   id.length > SHORT_ID_LENGTH ? `${id.slice(0, SHORT_ID_LENGTH)}…` : id
 
+/** The same where there is room for one that is a little longer. */
+export const shortLongId = (id: string): string => (id.length > 12 ? shortId(id) : id)
+
 export const findConnection = <Connection extends MentionConnection>(
   connections: readonly Connection[],
   id: string,

@@ -1,5 +1,6 @@
 import { Check, ChevronsUpDown } from 'lucide-react'
 import { useState } from 'react'
+import { shortLongId } from '@/core/markup/mention-labels'
 import type { ReadState } from '@/core/query/read-state'
 import { cn } from '@/ui/cn'
 import { Command, CommandInput, CommandItem, CommandList, LoadedEntries } from '@/ui/command'
@@ -37,8 +38,6 @@ export const SearchableCombobox = ({ label, hint, ...combobox }: SearchableCombo
   </Field>
 )
 
-const shortened = (id: string): string => (id.length > 12 ? `${id.slice(0, 8)}…` : id)
-
 function Combobox({
   label,
   items,
@@ -58,7 +57,7 @@ function Combobox({
   )
   const { drawn, onScroll } = useGrowingList(found.length)
   const isUnread = value !== '' && !disabled && read.status === 'pending'
-  const shown = items.find(({ id }) => id === value)?.label ?? (isUnread ? 'Loading…' : shortened(value))
+  const shown = items.find(({ id }) => id === value)?.label ?? (isUnread ? 'Loading…' : shortLongId(value))
   return (
     <Popover
       label={label}
