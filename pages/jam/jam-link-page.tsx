@@ -13,7 +13,7 @@ import { jamPopupRoute } from './call-windows'
 import { JamPageShell } from './jam-page-shell'
 import { JamGuestJoin } from './link/jam-guest-join'
 import { JamMemberJoin } from './link/jam-member-join'
-import { JamEnded } from './link/join-call'
+import { JamEnded, UNREACHABLE } from './link/join-call'
 
 export function JamLinkPage() {
   const { token = '' } = useParams()
@@ -57,12 +57,7 @@ function MemberLink({ token }: { token: string }) {
   // Only an answer can tell that a link leads nowhere.
   if (error && !link && (errorStatus(error) ?? 500) >= 500)
     return (
-      <JamPageShell
-        tone="danger"
-        icon={<TriangleAlert />}
-        title="Something went wrong"
-        description="Couldn't reach the jam. Please try again."
-      >
+      <JamPageShell tone="danger" icon={<TriangleAlert />} {...UNREACHABLE}>
         <Button
           variant="primary"
           size="lg"

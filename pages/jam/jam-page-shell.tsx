@@ -3,11 +3,12 @@ import { EntryHeader } from '@/auth/auth-layout'
 import { FullLogo } from '@/auth/logo'
 import { cn } from '@/ui/cn'
 
+/** Of the badge and the pill. */
 const tones = {
-  brand: { ring: 'bg-primary-soft text-primary', chip: 'bg-primary-soft text-primary' },
-  waiting: { ring: 'bg-primary-soft text-primary', chip: 'bg-primary-soft text-primary' },
-  danger: { ring: 'bg-danger/12 text-danger', chip: 'bg-danger/12 text-danger' },
-  neutral: { ring: 'bg-muted text-muted-foreground', chip: 'bg-muted text-muted-foreground' },
+  brand: 'bg-primary-soft text-primary',
+  waiting: 'bg-primary-soft text-primary',
+  danger: 'bg-danger/12 text-danger',
+  neutral: 'bg-muted text-muted-foreground',
 }
 
 interface JamPageShellProps {
@@ -41,8 +42,7 @@ export function JamPageShell({
       <main className="flex flex-1 items-center justify-center px-4 pb-16">
         <div
           className={cn(
-            'grid w-full gap-6',
-            'max-w-104',
+            'grid w-full max-w-104 gap-6',
             aside && 'md:max-w-240 md:grid-cols-[1.4fr_1fr] md:items-center',
           )}
         >
@@ -50,7 +50,7 @@ export function JamPageShell({
             <span
               className={cn(
                 'mx-auto grid size-16 place-items-center rounded-full [&_.lucide]:size-7',
-                tones[tone].ring,
+                tones[tone],
               )}
             >
               {icon}
@@ -59,7 +59,7 @@ export function JamPageShell({
               <p
                 className={cn(
                   'mt-5 inline-block rounded-full px-2.5 py-0.5 text-xs font-medium',
-                  tones[tone].chip,
+                  tones[tone],
                 )}
               >
                 {eyebrow}

@@ -1,4 +1,5 @@
 /** What an agent said in a turn, and what people decided in between. */
+import { joinTexts } from '@/core/stores/drafts'
 import type { AgentTraceStep, ToolDetail } from '../engine/message/chat-message'
 import { isHiddenMetaTool } from '../engine/steps/tool-names'
 
@@ -34,8 +35,6 @@ const newPart = (text: string, said: string): string => {
   if (said.endsWith(text)) return ''
   return text.startsWith(said) ? text.slice(said.length).trimStart() : text
 }
-
-const joined = (said: string, part: string): string => (said ? `${said}\n\n${part}` : part)
 
 /** What the body of the message begins with is no narration beside it. */
 const isInBody = (part: string, body: string): boolean =>
@@ -81,11 +80,11 @@ export function segmentTurnTrace({ trace = [], text, isActive, decided = [] }: T
     if (step.type === 'message') {
       const part = newPart(step.content?.trim() ?? '', said)
       if (part === '') continue
-      said = joined(said, part)
+      said = joinTexts(said, part)
       ;[words, wordsId] = [part, step.id]
       if (!isActive || isInBody(part, body)) continue
       const last = segments.at(-1)
-      if (last?.kind === 'narration' && !isApart) last.text = joined(last.text, part)
+      if (last?.kind === 'narration' && !isApart) last.text = joinTexts(last.text, part)
       else segments.push({ kind: 'narration', id: step.id, text: part })
       isApart = false
       continue

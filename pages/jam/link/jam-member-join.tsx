@@ -1,7 +1,7 @@
 import { jamsApi } from '@/core/endpoints/jams'
 import { useWebSocket } from '@/core/realtime/web-socket-provider'
 import { Button } from '@/ui/button'
-import { JoinCall, type JoinTexts } from './join-call'
+import { JoinCall, type JoinTexts, UNREACHABLE } from './join-call'
 
 const LOOK_MS = 15_000
 
@@ -14,11 +14,7 @@ const TEXTS: JoinTexts = {
   },
   waiting: { title, description: 'Waiting for the host to let you in…' },
   left: { title, description: 'You left the jam. You can ask to join again.', submit: 'Ask again' },
-  error: {
-    title: 'Something went wrong',
-    description: "Couldn't reach the jam. Please try again.",
-    submit: 'Ask again',
-  },
+  error: { ...UNREACHABLE, submit: 'Ask again' },
 }
 
 /** For somebody of the workspace who has no part in the conversation of the call. */

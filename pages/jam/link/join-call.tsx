@@ -101,6 +101,11 @@ export function JoinCall({ way, texts, guestName, canAsk = true, children }: Joi
   }
 }
 
+export const UNREACHABLE: ScreenTexts = {
+  title: 'Something went wrong',
+  description: "Couldn't reach the jam. Please try again.",
+}
+
 export const JamEnded = () => (
   <JamPageShell
     tone="neutral"
