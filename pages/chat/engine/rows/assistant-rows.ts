@@ -173,15 +173,7 @@ export function upsertAssistantRow(
 
   const { rest, waiting } = takeWaitingToolDetails(messages)
   const created: ChatMessage = {
-    id,
-    clientId: id,
-    ...worker,
-    message: '',
-    isUser: false,
-    agentTrace: [],
-    thinkingSteps: [],
-    thinkingStartTime: now,
-    ...replyAnchor(messages, now),
+    ...newTurn(messages, id, worker, now),
     ...(waiting && { toolDetails: waiting }),
     ...patch,
     isStreaming: !waiting && patch.isStreaming !== false,
@@ -205,26 +197,25 @@ function takeWaitingToolDetails(messages: ChatMessage[]) {
   }
 }
 
+const newTurn = (messages: readonly ChatMessage[], id: string, worker: Worker, now: number): ChatMessage => ({
+  id,
+  clientId: id,
+  ...worker,
+  message: '',
+  isUser: false,
+  isStreaming: true,
+  agentTrace: [],
+  thinkingSteps: [],
+  thinkingStartTime: now,
+  ...replyAnchor(messages, now),
+})
+
 /** A placeholder for the running turn, until the backend tells of it. */
-export function newPlaceholder(
+export const newPlaceholder = (
   messages: readonly ChatMessage[],
   worker: Worker,
   now = Date.now(),
-): ChatMessage {
-  const id = localId(PLACEHOLDER, now)
-  return {
-    id,
-    clientId: id,
-    ...worker,
-    message: '',
-    isUser: false,
-    isStreaming: true,
-    agentTrace: [],
-    thinkingSteps: [],
-    thinkingStartTime: now,
-    ...replyAnchor(messages, now),
-  }
-}
+): ChatMessage => newTurn(messages, localId(PLACEHOLDER, now), worker, now)
 
 // Two rows for one turn
 
