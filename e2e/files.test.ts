@@ -29,6 +29,16 @@ async function openUploaded(page: Page, name: string, mimeType: string, text: st
   await row(page, name).click()
 }
 
+it('leaves whoever makes a folder by keyboard on that folder', async () => {
+  const page = await app.enter()
+  await openFiles(page, 'hiring')
+  await row(page, 'Project root').click({ button: 'right' })
+  await page.getByRole('menuitem', { name: 'New folder' }).click()
+  await page.getByLabel('New folder name').fill('notes')
+  await page.keyboard.press('Enter')
+  await expect.poll(() => row(page, 'notes').and(page.locator(':focus')).count()).toBe(1)
+})
+
 it('runs the scripts of a page that is previewed, out of reach of the application and of others', async () => {
   const page = await app.enter()
   const called: string[] = []
