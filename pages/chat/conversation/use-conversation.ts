@@ -1,10 +1,14 @@
+import { useCallback } from 'react'
 import { useAuth } from '@/core/accounts/auth-provider'
+import { userKeyOf } from '@/core/accounts/user-key'
 import { chatCacheKey } from '@/core/chat-snapshots'
+import { useOrgUsers } from '@/core/data/shared-lists'
 import type { OrgUser } from '@/core/records'
+import { useLatest } from '@/core/use-latest'
+import { findOrgUser } from '@/ui/members'
 import type { ChatEngine } from '../engine/chat-engine'
 import type { ChatEngineOptions, WorkerId } from '../engine/engine-contract'
 import { loadThreadHistory, takePageAhead } from '../engine/thread-history'
-import { useConversationUser } from './conversation-user'
 import { useConversationEngine } from './use-chat-engine'
 
 interface Writer {
@@ -59,8 +63,16 @@ export function useConversation(options: ConversationOptions): OpenConversation 
     hiddenPrefix = '',
     ...engineOptions
   } = options
-  const { dbUser, isSwitchingWorkspace } = useAuth()
-  const { companyId, currentUserId, currentUserName, orgUsers, resolveUserId } = useConversationUser()
+  const { dbUser, activeWorkspaceId: companyId, isSwitchingWorkspace } = useAuth()
+  const currentUserId = userKeyOf(dbUser) ?? 'unknown-user'
+  const currentUserName = dbUser?.name || dbUser?.email || currentUserId
+  const { users: orgUsers } = useOrgUsers()
+  const latestUsers = useLatest(orgUsers)
+  const resolveUserId = useCallback(
+    (userId: string) =>
+      userId === currentUserId ? currentUserName : (findOrgUser(latestUsers(), userId)?.name?.trim() ?? ''),
+    [latestUsers, currentUserId, currentUserName],
+  )
   const engine = useConversationEngine({
     ...engineOptions,
     workerName: 'Orvel',

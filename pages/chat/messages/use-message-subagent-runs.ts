@@ -1,8 +1,7 @@
 import { useMemo } from 'react'
-import { useAuth } from '@/core/accounts/auth-provider'
+import { useWorkspaceQuery } from '@/core/data/workspace-query'
 import { messagesApi } from '@/core/endpoints/messages'
 import { queryKeys } from '@/core/query/query-keys'
-import { useCachedQuery } from '@/core/query/use-cached-query'
 import { hasRunningSubagents, hasSubagentSession, isDispatchSubagentsTool } from '../engine/message/subagents'
 import { isUuid } from '@/core/uuid'
 import type { ChatMessage, SubagentRun } from '../engine/message/chat-message'
@@ -12,7 +11,6 @@ const NO_RUNS: readonly SubagentRun[] = []
 
 /** The subagents that an agent's message sent out; asked of the backend when the message can't open any of them. */
 export function useMessageSubagentRuns(message: ChatMessage): readonly SubagentRun[] {
-  const { activeWorkspaceId } = useAuth()
   const { id, isUser, isStreaming, subagents, toolDetails, agentTrace } = message
   const known = useMemo(
     () => resolveSubagents(subagents, toolDetails, agentTrace) ?? NO_RUNS,
@@ -23,11 +21,11 @@ export function useMessageSubagentRuns(message: ChatMessage): readonly SubagentR
     Boolean(isStreaming) ||
     known.length > 0 ||
     [...(toolDetails ?? []), ...(agentTrace ?? [])].some(({ name }) => isDispatchSubagentsTool(name))
-  const { data: stored = NO_RUNS } = useCachedQuery({
-    queryKey: queryKeys.messages.subagents(activeWorkspaceId, id),
+  const { data: stored = NO_RUNS } = useWorkspaceQuery({
+    queryKey: (workspace) => queryKeys.messages.subagents(workspace, id),
     queryFn: () => messagesApi.listMessageSubagents(id),
     select: parseSubagentList,
-    enabled: Boolean(activeWorkspaceId) && !canOpen && !isUser && isUuid(id) && maySend,
+    enabled: !canOpen && !isUser && isUuid(id) && maySend,
     staleTime: 60_000,
     // Nobody tells this page of runs that had begun before it was loaded.
     refetchInterval: ({ state }) => (hasRunningSubagents(parseSubagentList(state.data)) ? 3000 : undefined),
