@@ -59,12 +59,11 @@ describe('a turn', () => {
     ])
   })
 
-  it('has those together that were decided together, and last where nobody can tell what led to them', () => {
+  it('has those together that were decided together, and first where nobody can tell what led to them', () => {
     const trace = [said('May I?'), asked('a'), asked('b')]
     const text = 'May I?\n\nDone.'
     expect(drawn({ trace, decided, text, isActive: false })).toEqual(['May I?', ['a', 'b'], 'Done.'])
-    for (const steps of [[], [asked('a'), asked('b')]])
-      expect(drawn({ trace: steps, decided, text, isActive: false })).toEqual([text, ['a', 'b']])
+    expect(drawn({ decided, text, isActive: false })).toEqual([['a', 'b'], text])
   })
 })
 

@@ -1,5 +1,4 @@
 /** What an agent said in a turn, and what people decided in between. */
-import { joinTexts } from '@/core/stores/drafts'
 import type { AgentTraceStep, ToolDetail } from '../engine/message/chat-message'
 import { isHiddenMetaTool } from '../engine/steps/tool-names'
 
@@ -36,6 +35,8 @@ const newPart = (text: string, said: string): string => {
   return text.startsWith(said) ? text.slice(said.length).trimStart() : text
 }
 
+const joined = (said: string, part: string): string => (said ? `${said}\n\n${part}` : part)
+
 /** What the body of the message begins with is no narration beside it. */
 const isInBody = (part: string, body: string): boolean =>
   body !== '' && (part === body || body.startsWith(`${part}\n`))
@@ -59,8 +60,8 @@ interface Turn {
 }
 
 /**
- * A decision stands below the words that led to it, and above what followed. Those of which nobody can tell stand first
- * while the turn goes on. `tail` is the text behind them all.
+ * A decision stands below the words that led to it, and above what followed. Those of which nobody can tell stand
+ * first. `tail` is the text behind them all.
  */
 export function segmentTurnTrace({ trace = [], text, isActive, decided = [] }: Turn): {
   segments: TurnSegment[]
@@ -80,11 +81,11 @@ export function segmentTurnTrace({ trace = [], text, isActive, decided = [] }: T
     if (step.type === 'message') {
       const part = newPart(step.content?.trim() ?? '', said)
       if (part === '') continue
-      said = joinTexts(said, part)
+      said = joined(said, part)
       ;[words, wordsId] = [part, step.id]
       if (!isActive || isInBody(part, body)) continue
       const last = segments.at(-1)
-      if (last?.kind === 'narration' && !isApart) last.text = joinTexts(last.text, part)
+      if (last?.kind === 'narration' && !isApart) last.text = joined(last.text, part)
       else segments.push({ kind: 'narration', id: step.id, text: part })
       isApart = false
       continue
@@ -105,8 +106,5 @@ export function segmentTurnTrace({ trace = [], text, isActive, decided = [] }: T
     else segments.push({ kind: 'decisions', id: step.id, details: [detail] })
   }
   if (open.size > 0) segments.unshift({ kind: 'decisions', id: 'others', details: [...open.values()] })
-  // Where nothing is known of what was said when, the words that led to them are in the text.
-  const isUntold = !isActive && body !== '' && !visible.some(({ type }) => type === 'message')
-  if (!isUntold || segments.length === 0) return { segments, tail: isCut ? body : text }
-  return { segments: [{ kind: 'narration', id: 'text', text }, ...segments], tail: '' }
+  return { segments, tail: isCut ? body : text }
 }

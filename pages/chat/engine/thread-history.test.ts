@@ -84,6 +84,15 @@ test('knows what an agent had said when somebody decided, and asks for it once',
   expect(run).toHaveBeenCalledOnce()
 })
 
+test('has a decision below the text where nobody tells what an agent had said', async () => {
+  vi.spyOn(messagesApi, 'getThreadMessageAgentRun').mockRejectedValue(new Error('Busy'))
+  storeAnswer()
+  const engine = newEngine()
+  engine.start()
+  await expect.poll(() => orderOf(engine.getSnapshot().messages[0])).toEqual(['May I?\n\nDone.', 'a'])
+  engine.end()
+})
+
 test('shows messages without what an agent had said when that is late, and puts it into its place', async () => {
   vi.useFakeTimers()
   let answer = (_run: { steps: typeof steps }) => {}

@@ -103,8 +103,15 @@ async function attachWordsBeforeAsking(
     })
     row.steps = recordsOf(steps)
   }
-  // The messages don't wait for late ones. Until they come, the decisions stand below the text.
-  const attached = Promise.allSettled(asking.map(attach))
+  // The messages don't wait for late ones. Until they come, the decisions stand above the text.
+  const attached = Promise.allSettled(
+    asking.map((row) =>
+      attach(row).catch(() => {
+        // The words that led to the decisions are among these.
+        if (isFinished(row.status)) row.steps = [{ type: 'message', content: row.content }]
+      }),
+    ),
+  )
   const isLate = await Promise.race([attached.then(() => false), wait(PATIENCE_MS).then(() => true)])
   return isLate ? { late: attached } : {}
 }
