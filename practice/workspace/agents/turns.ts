@@ -122,7 +122,7 @@ export function closeTurn(world: World, run: Run, status: 'done' | 'stopped'): v
     context_limit: contextLimit,
   })
   if (status === 'done') announceMessage(world, conversation, reply)
-  notifyOfRun(world, conversation, question, reply)
+  notifyOfRun(world, conversation, question, reply, lastWords(run))
 }
 
 /** Stops the turn that answers the message, or asks the local agent that works on it to stop. */

@@ -104,12 +104,13 @@ export function notifyOfMessage(world: World, conversation: Conversation, messag
   }
 }
 
-/** Whoever has asked hears that the agent is done. */
+/** Whoever has asked hears that the agent is done, and what it has said last. */
 export function notifyOfRun(
   world: World,
   conversation: Conversation,
   question: StoredMessage,
   reply: StoredMessage,
+  lastWords = reply.content,
 ): void {
   if (!question.sender_user_id) return
   const isDone = reply.status !== 'stopped'
@@ -128,7 +129,7 @@ export function notifyOfRun(
         thread_id: conversation.id,
         status: isDone ? 'done' : 'stopped',
         started_at: question.timestamp,
-        content_preview: reply.content.slice(0, LONGEST_PREVIEW),
+        content_preview: lastWords.slice(0, LONGEST_PREVIEW),
       },
     }),
     at: reply.timestamp,
