@@ -82,7 +82,7 @@ it('asks before a link of a PDF file takes the window elsewhere', async () => {
   await viewer.waitFor()
 })
 
-it('marks what is edited in a worktree, and saves it there', async () => {
+it('marks what is edited in a worktree until it is committed, and saves it there', async () => {
   const page = await app.enter()
   await openFiles(page, 'storefront', 'Faster checkout page')
   await row(page, 'package.json').click()
@@ -105,7 +105,12 @@ it('marks what is edited in a worktree, and saves it there', async () => {
   await page.getByRole('button', { name: 'Back to files' }).click()
   await row(page, 'src').click()
   await row(page, 'checkout').click()
-  await page.getByRole('treeitem', { name: 'totals.ts · Modified' }).filter({ hasText: /M$/ }).waitFor()
+  await page.getByRole('treeitem', { name: 'totals.ts · Modified' }).filter({ hasText: /M$/ }).click()
+
+  await page.locator('.code-glyph-deleted').first().waitFor()
+  await page.getByRole('button', { name: 'Commit', exact: true }).click()
+  await page.getByRole('dialog').getByRole('button', { name: 'Commit', exact: true }).click()
+  await expect.poll(() => page.locator('.code-glyph-deleted').count()).toBe(0)
 })
 
 it('asks before it closes a file that is not saved', async () => {

@@ -1,4 +1,5 @@
 import { useEffect, useMemo, useState } from 'react'
+import { projectFilesRefresh } from '@/chat/place/selected-project-files'
 import { useAsyncValue } from '@/core/use-async-value'
 import { type ProjectFileRef, readFileAtHead } from '@/files/project-file-access'
 import { type ChangeMarker, computeChangeMarkers } from './line-diff'
@@ -19,9 +20,15 @@ export function useChangeMarkers(
   version: number,
   text: string | undefined,
 ): readonly ChangeMarker[] {
-  const wanted = useMemo(() => ({ file, version }), [file, version])
+  // A commit changes what the text is compared with, and not the file.
+  const commits = projectFilesRefresh((state) => state.projectFilesSilentRefreshToken)
+  const wanted = useMemo(() => ({ file, version, commits }), [file, version, commits])
+  const { value } = useAsyncValue(wanted, loadHead)
+  // The marks stay while the text at the latest commit is on its way.
+  const [known, setKnown] = useState({ file, value })
+  if (known.file !== file || (value !== undefined && value !== known.value)) setKnown({ file, value })
   // A file that is new there has none.
-  const head = useAsyncValue(wanted, loadHead).value || undefined
+  const head = known.value || undefined
   const [markers, setMarkers] = useState(NONE)
   const isComparable = head !== undefined && text !== undefined
   useEffect(() => {
