@@ -135,14 +135,16 @@ function AskPanel({ details: { snapshot }, onToolCallUpdated }: PanelProps) {
   const answer = useRef<HTMLDivElement>(null)
   // The dialog has given the focus to what it held before this was there: the button that closes it.
   useEffect(() => {
-    if (answer.current?.closest('[role=dialog]')?.contains(document.activeElement))
-      answer.current.querySelector<HTMLElement>('input, textarea')?.focus()
+    const card = answer.current
+    // Where nothing is to be typed, its buttons come next: none is pressed by a key that is still down.
+    if (card?.closest('[role=dialog]')?.contains(document.activeElement))
+      (card.querySelector<HTMLElement>('input, textarea') ?? card).focus()
   }, [])
   if (!snapshot) return <p className="text-muted-foreground">This ask's details couldn't be loaded.</p>
   return (
     <Panel title="Agent needs your input" description="Answer below to continue the run">
       <PolicyCallbacksContext value={{ onToolCallUpdated }}>
-        <div ref={answer}>
+        <div ref={answer} tabIndex={-1} className="outline-none">
           <AskCard policy={snapshot} showStatusBadge={false} embedded />
         </div>
       </PolicyCallbacksContext>
