@@ -1,8 +1,9 @@
 import { Play, Save, Square } from 'lucide-react'
 import { Navigate, useParams } from 'react-router'
+import { errorStatus } from '@/core/api/errors'
 import { ROUTES } from '@/core/paths'
 import { Button } from '@/ui/button'
-import { FailureState, LoadingNote } from '@/ui/states'
+import { EmptyState, FailureState, LoadingNote } from '@/ui/states'
 import { TopBar } from '@/workspace/layout-slots'
 import { useFlowBuilderStore } from './builder/flow-store'
 import { useOpenedFlow } from './builder/use-opened-flow'
@@ -29,7 +30,7 @@ function SaveButton() {
 }
 
 function FlowBuilder({ flowId }: { flowId: string }) {
-  const { flow, isShown, hasFailed, retry } = useOpenedFlow(flowId)
+  const { flow, isShown, failure, retry } = useOpenedFlow(flowId)
   useLinkedRun(flowId)
   useBuilderKeys()
   const runs = useRunControl(flowId, {
@@ -42,7 +43,9 @@ function FlowBuilder({ flowId }: { flowId: string }) {
   const aiPanel = useAiPanel()
 
   // Whatever was built on a flow that isn't there would be lost.
-  if (hasFailed) return <FailureState title="Couldn't load the flow" onRetry={retry} />
+  if (errorStatus(failure) === 404)
+    return <EmptyState title="Flow not found" description="It may have been deleted." />
+  if (failure) return <FailureState title="Couldn't load the flow" onRetry={retry} />
   if (!isShown) return <LoadingNote className="m-auto">Loading flow...</LoadingNote>
   return (
     <div className="flex min-h-0 flex-1 flex-col">

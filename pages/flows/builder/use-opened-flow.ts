@@ -32,7 +32,7 @@ function takeIn({ flow, isLatest }: OpenedFlow): void {
 /** Takes a flow into the builder for as long as the page shows it. What is left unsaved goes out when it leaves. */
 export function useOpenedFlow(flowId: string) {
   useEffect(() => void reopenFlow(flowId), [flowId])
-  const { data, isError, refetch } = useCachedQuery({
+  const { data, error, refetch } = useCachedQuery({
     queryKey: queryKeys.flows.opened(flowId),
     queryFn: () => readFlow(flowId),
     // Whoever comes back to the window, or to the network, sees what others have changed meanwhile.
@@ -55,5 +55,5 @@ export function useOpenedFlow(flowId: string) {
   )
 
   const isShown = useFlowBuilderStore((state) => state.flowId === flowId)
-  return { flow: data?.flow, isShown, hasFailed: isError && !isShown, retry: () => void refetch() }
+  return { flow: data?.flow, isShown, failure: isShown ? null : error, retry: () => void refetch() }
 }
