@@ -1,6 +1,7 @@
 // @vitest-environment happy-dom
 import { act, cleanup, fireEvent, render, screen } from '@testing-library/react'
 import type { ReactNode } from 'react'
+import { MemoryRouter } from 'react-router'
 import { afterEach, expect, it, vi } from 'vitest'
 import type { AppUpdaterState } from '@host/bridge'
 import { AuthContext, type AuthContextValue } from '@/core/accounts/auth-provider'
@@ -26,7 +27,9 @@ afterEach(() => {
 const wrapper = ({ children }: { children: ReactNode }) => (
   <AtomRegistryProvider>
     <AuthContext value={{ activeWorkspaceId: 'w' } as AuthContextValue}>
-      <TooltipProvider>{children}</TooltipProvider>
+      <TooltipProvider>
+        <MemoryRouter>{children}</MemoryRouter>
+      </TooltipProvider>
     </AuthContext>
   </AtomRegistryProvider>
 )
