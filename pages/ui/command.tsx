@@ -160,16 +160,18 @@ interface CommandItemProps {
   value: string
   icon?: ReactNode
   trailing?: ReactNode
+  disabled?: boolean
   onSelect: () => void
   children: ReactNode
 }
 
-export function CommandItem({ value, icon, trailing, onSelect, children }: CommandItemProps) {
+export function CommandItem({ value, icon, trailing, disabled, onSelect, children }: CommandItemProps) {
   return (
     <Primitive.Item
       value={value}
+      disabled={disabled}
       onSelect={onSelect}
-      className="flex min-h-8 items-center gap-2.5 rounded-md px-2 py-1.5 select-none data-[selected=true]:bg-selected"
+      className="flex min-h-8 items-center gap-2.5 rounded-md px-2 py-1.5 select-none data-[disabled=true]:opacity-50 data-[selected=true]:bg-selected"
     >
       {icon && <span className="text-muted-foreground">{icon}</span>}
       <span className="min-w-0 flex-1 truncate">{children}</span>
