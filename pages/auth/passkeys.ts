@@ -40,7 +40,7 @@ async function askAuthenticator(
 }
 
 /** Resolves with the new passkey in its JSON form. */
-export const createPasskeyCredential = (options: Record<string, unknown>): Promise<unknown> =>
+const createPasskeyCredential = (options: Record<string, unknown>): Promise<unknown> =>
   askAuthenticator(
     async () => {
       const json = unwrap<PublicKeyCredentialCreationOptionsJSON>(options)

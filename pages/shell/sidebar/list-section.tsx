@@ -8,7 +8,7 @@ import { SidebarSection, type SidebarSectionProps } from './sidebar-section'
 
 const PREVIEW_COUNT = 5
 
-export interface SectionSwitches {
+interface SectionSwitches {
   open: boolean
   /** Else the first items show and, of the others, what is open or unread. */
   showAll: boolean
