@@ -15,10 +15,20 @@ async function newFlow(): Promise<string> {
   return body.id
 }
 
+async function openFlow(id: string) {
+  const page = await app.enter()
+  // Wide enough for all steps: a panel would lie over the last ones.
+  await page.setViewportSize({ width: 1700, height: 860 })
+  await page.goto(`/flows/${id}`)
+  return page
+}
+
+const digest = () =>
+  [...flows(app.practice.world).values()].find(({ display_name }) => display_name === 'Monday digest')!
+
 it('builds a flow with the mouse, and writes in it what earlier steps hand on', async () => {
   const id = await newFlow()
-  const page = await app.enter()
-  await page.goto(`/flows/${id}`)
+  const page = await openFlow(id)
   const press = (name: string) => page.getByRole('button', { name, exact: true }).click()
   const pick = async (field: string, option: string) => {
     await page.getByRole('combobox', { name: field }).click()
@@ -69,11 +79,8 @@ it('builds a flow with the mouse, and writes in it what earlier steps hand on', 
 })
 
 it('keeps chips and the caret while a text is written around them', async () => {
-  const page = await app.enter()
-  const flow = [...flows(app.practice.world).values()].find(
-    ({ display_name }) => display_name === 'Monday digest',
-  )!
-  await page.goto(`/flows/${flow.id}`)
+  const flow = digest()
+  const page = await openFlow(flow.id)
   await page.getByText('Sum them up').first().click()
   const prompt = page.getByRole('textbox', { name: 'Prompt' })
   const { keyboard } = page
@@ -104,13 +111,10 @@ it('keeps chips and the caret while a text is written around them', async () => 
 })
 
 it('takes what is written below and above a value that fills the text, and what is dropped on it', async () => {
-  const page = await app.enter()
-  const flow = [...flows(app.practice.world).values()].find(
-    ({ display_name }) => display_name === 'Monday digest',
-  )!
+  const flow = digest()
+  const page = await openFlow(flow.id)
   const stored = () => (flow.trigger as FlowGraph).nodes.find(({ id }) => id === 'post')!.config.message
   const value = stored()
-  await page.goto(`/flows/${flow.id}`)
   await page.getByText('Tell the channel').first().click()
   const message = page.getByRole('textbox', { name: 'Message', exact: true })
   const { height } = (await message.boundingBox())!
