@@ -58,6 +58,20 @@ it('has the newest first, in whatever order and however often the service tells 
   expect([shown.size, useInboxStore.getState().unreadCount]).toEqual([2, 4])
 })
 
+it('has on top of all that came in one moment what was told last', async () => {
+  const [third, second, first] = ['3', '2', '1'].map((id) => ({
+    id,
+    createdAt: '2027-01-01T09:00:00Z',
+    isRead: true,
+  }))
+  const service = play([[third!, second!], [first!]])
+  service.tell('socket.connect.resolved')
+  const countOfList = service.count
+  for (const one of [first!, second!, third!]) service.receive(one)
+  countOfList({ data: { count: 0 } })
+  await expect.poll(listed).toEqual(['3', '2', '1'])
+})
+
 describe('leaves no gap', () => {
   const told = (...minutes: number[]) =>
     minutes.map((minute) => ({ id: `${minute}`, createdAt: `2027-01-01T09:0${minute}:00Z`, isRead: true }))

@@ -40,14 +40,16 @@ const isNewer = (one: InboxNotification, other: InboxNotification): boolean =>
   Date.parse(one.createdAt ?? '') > Date.parse(other.createdAt ?? '')
 
 /**
- * Newest first, also where the service tells of them in another order. What belongs below the list comes with its page:
- * put there now, it would have the next page begin behind it.
+ * Newest first, also where the service tells of them in another order; of those of one moment, what was heard last.
+ * What belongs below the list comes with its page: put there now, it would have the next page begin behind it.
  */
-function withNew(list: List, notification: InboxNotification, hasMore: boolean): List {
-  if (list.some(({ id }) => id === notification.id)) return list
-  const place = list.findIndex((one) => !isNewer(one, notification))
-  if (place < 0 && hasMore) return list
-  return list.toSpliced(place < 0 ? list.length : place, 0, notification)
+function withNew(list: List, received: List, hasMore: boolean): List {
+  const known = new Map(list.map((one) => [one.id, one]))
+  const last = hasMore ? list.at(-1) : undefined
+  const heard = received.toReversed().map((one) => known.get(one.id) ?? one)
+  return dedupeNotifications([...heard, ...list])
+    .filter((one) => !last || !isNewer(last, one))
+    .toSorted((one, other) => Number(isNewer(other, one)) - Number(isNewer(one, other)))
 }
 
 /** Runs one at a time. Asked again meanwhile, it runs once more. */
@@ -151,7 +153,7 @@ export class InboxFeed {
     this.#burst = setTimeout(() => this.#takeReceived(recount), BURST_MS)
     const known = new Set(useInboxStore.getState().notifications.map(({ id }) => id))
     const unread = received.filter(({ id, isRead }) => !isRead && !known.has(id)).length
-    this.#apply((list, hasMore) => received.reduce((all, one) => withNew(all, one, hasMore), list))
+    this.#apply((list, hasMore) => withNew(list, received, hasMore))
     useInboxStore.setState(({ unreadCount }) => ({ unreadCount: unreadCount + unread }))
     void recount()
   }
