@@ -72,8 +72,13 @@ it('passes on what the user does, as trusted as in any browser', async () => {
   await keyboard.press('End')
   await keyboard.press('Control+v')
   await expect.poll(() => run('document.activeElement.value')).toBe('Ada 😀Ada 😀')
-  await run(`navigator.clipboard.writeText('by a button')`)
-  await expect.poll(() => host.page.evaluate(() => navigator.clipboard.readText())).toBe('by a button')
+  // A page may write there for some seconds after its user has pressed something.
+  const writeByButton = async () => {
+    await keyboard.press('End')
+    await run(`navigator.clipboard.writeText('by a button')`)
+    return host.page.evaluate(() => navigator.clipboard.readText())
+  }
+  await expect.poll(writeByButton).toBe('by a button')
   await keyboard.press('Control+f')
   await expect.poll(heard).toContainEqual(['find wanted'])
 
