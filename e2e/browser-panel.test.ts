@@ -82,7 +82,7 @@ it('browses beside the page, and steps back for the dialogs of the pages', async
   await page.getByRole('dialog').waitFor()
   await page.evaluate(() => desktopBridge.browser.openProfile({}))
   await slot.waitFor()
-  expect(await view.count()).toBe(0)
+  await expect.poll(() => view.count()).toBe(0)
   await page.keyboard.press('Escape')
   await view.waitFor()
   await expect.poll(isDrawn).toBe(true)
