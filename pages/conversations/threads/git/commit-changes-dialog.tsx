@@ -15,20 +15,14 @@ import { useWork } from '@/ui/use-work'
 import { canRevert, draftCommitMessage, loadChangedFiles, revertFile } from './changed-files'
 import { GitDialogNotice } from './git-dialog-notice'
 import type { GitSessionTarget } from './git-session-target'
-import type { CommitMode } from './use-commits'
+import type { CommitMode, Commits } from './use-commits'
+import type { GitSessionOfThread } from './use-git-session'
 
 interface CommitChangesDialogProps {
   target: GitSessionTarget
   mode: CommitMode
-  branchName: string
-  /** As the page knows it. */
-  dirtyCount: number
-  isSubmitting: boolean
-  /** Why the last attempt came to nothing. */
-  failure: string | undefined
-  onClose: () => void
-  onConfirm: (message: string) => void
-  onDirtyFilesChanged: (count: number) => void
+  git: GitSessionOfThread
+  commits: Commits
 }
 
 const TEXTS = {
@@ -45,17 +39,10 @@ const TEXTS = {
 }
 
 /** Stands as long as it is open: the next one begins anew. */
-export function CommitChangesDialog({
-  target,
-  mode,
-  branchName,
-  dirtyCount,
-  isSubmitting,
-  failure,
-  onClose,
-  onConfirm,
-  onDirtyFilesChanged,
-}: CommitChangesDialogProps) {
+export function CommitChangesDialog({ target, mode, git, commits }: CommitChangesDialogProps) {
+  const { dirtyCount, noteDirtyFiles } = git
+  const { isBusy: isSubmitting, setMode } = commits
+  const branchName = git.session?.branch_name ?? ''
   const texts = TEXTS[mode]
   const [message, setMessage] = useState(DEFAULT_COMMIT_MESSAGE)
   const [isByAI, setIsByAI] = useState(false)
@@ -78,12 +65,12 @@ export function CommitChangesDialog({
     await revertFile(target, path)
     const left = await loadChangedFiles(target)
     setLeft(left)
-    onDirtyFilesChanged(left.length)
+    noteDirtyFiles(left.length)
   }
   const confirm = () => {
     const text = message.trim()
     setNotice(text ? undefined : 'Enter a commit message')
-    if (text) onConfirm(text)
+    if (text) void commits.confirm(text)
   }
   return (
     <FormDialog
@@ -92,9 +79,9 @@ export function CommitChangesDialog({
       submitLabel={texts.confirm}
       isBusy={isSubmitting}
       canSubmit={!running && message.trim() !== ''}
-      error={failure}
+      error={commits.failure}
       onSubmit={confirm}
-      onClose={onClose}
+      onClose={() => setMode(null)}
     >
       <GitDialogNotice text={notice} />
       <p className="text-sm text-muted-foreground">

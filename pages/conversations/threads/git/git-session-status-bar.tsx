@@ -1,45 +1,31 @@
 import { countText } from '@/core/count-text'
 import { GitCommitHorizontal, GitPullRequest, TriangleAlert, Upload } from 'lucide-react'
 import { gitSessionActions } from '@/core/git-sessions'
-import type { GitSession } from '@/core/records'
 import { Badge } from '@/ui/badge'
 import { Button } from '@/ui/button'
 import { Tooltip } from '@/ui/tooltip'
 import { useMergePanelStore } from '@/chat/place/merge-panel'
 import { prButtonState } from '@/projects/pull-requests/pull-requests'
+import type { GitSessionTarget } from './git-session-target'
+import type { Commits } from './use-commits'
+import type { GitSessionOfThread } from './use-git-session'
 
 interface GitSessionStatusBarProps {
-  projectId: string
-  sessionId: string
-  sessionState: GitSession | null
-  dirtyCount: number
-  aheadCount: number
-  statusError: string | null
-  /** A commit or a push goes on. */
-  commitPushBusy: boolean
-  onCommit: () => void
-  onPush: () => void
-  onCommitAndPush: () => void
+  target: GitSessionTarget
+  git: GitSessionOfThread
+  commits: Commits
 }
 
 /** What the agent has changed, and what can be done with it. */
-export function GitSessionStatusBar({
-  projectId,
-  sessionId,
-  sessionState,
-  dirtyCount,
-  aheadCount,
-  statusError,
-  commitPushBusy: isBusy,
-  onCommit,
-  onPush,
-  onCommitAndPush,
-}: GitSessionStatusBarProps) {
-  const prNumber = sessionState?.pr_number
+export function GitSessionStatusBar({ target, git, commits }: GitSessionStatusBarProps) {
+  const { projectId, sessionId } = target
+  const { session, dirtyCount, aheadCount, statusError } = git
+  const { isBusy, setMode, push } = commits
+  const prNumber = session?.pr_number
   const { hasPr, showPrimary, primaryLabel } = prButtonState({
-    status: sessionState?.status,
+    status: session?.status,
     prNumber,
-    prState: sessionState?.pr_state,
+    prState: session?.pr_state,
     dirtyCount,
     aheadCount,
   })
@@ -71,7 +57,7 @@ export function GitSessionStatusBar({
             variant={showPrimary ? 'secondary' : 'primary'}
             busy={isBusy}
             icon={<GitCommitHorizontal />}
-            onClick={onCommit}
+            onClick={() => setMode('commit')}
           >
             <span className="@max-2xl:sr-only">Commit</span>
           </Button>
@@ -79,14 +65,14 @@ export function GitSessionStatusBar({
       )}
       {showCommitAndPush && (
         <Tooltip label={`Commit ${countText(dirtyCount, 'file')} and push branch to GitHub`}>
-          <Button busy={isBusy} icon={<Upload />} onClick={onCommitAndPush}>
+          <Button busy={isBusy} icon={<Upload />} onClick={() => setMode('commitAndPush')}>
             <span className="@max-2xl:sr-only">Commit & push</span>
           </Button>
         </Tooltip>
       )}
       {showPush && (
         <Tooltip label={`Push ${countText(aheadCount, 'commit')} (creates branch on GitHub if needed)`}>
-          <Button busy={isBusy} icon={<Upload />} onClick={onPush}>
+          <Button busy={isBusy} icon={<Upload />} onClick={() => void push()}>
             <span className="@max-2xl:sr-only">Push</span>
           </Button>
         </Tooltip>

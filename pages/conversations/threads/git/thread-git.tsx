@@ -15,39 +15,14 @@ interface ThreadGitProps {
 
 /** In the header of an agent thread: what its agent has changed, and the dialogs that make something of it. */
 export function ThreadGit({ target, git, engine }: ThreadGitProps) {
-  const { session, dirtyCount, aheadCount, statusError, isLoading, refresh, noteDirtyFiles } = git
-  const { setError: onError } = engine.operations
-  const { isBusy, mode, failure, setMode, push, confirm } = useCommits({ target, git, onError })
+  const commits = useCommits({ target, git, onError: engine.operations.setError })
+  const { session, isLoading, refresh } = git
   const isShown = session ? isPrEligibleStatus(session.status) : !isLoading
   return (
     <>
-      {isShown && (
-        <GitSessionStatusBar
-          projectId={target.projectId}
-          sessionId={target.sessionId}
-          sessionState={session}
-          dirtyCount={dirtyCount}
-          aheadCount={aheadCount}
-          statusError={statusError}
-          commitPushBusy={isBusy}
-          onCommit={() => setMode('commit')}
-          onPush={() => void push()}
-          onCommitAndPush={() => setMode('commitAndPush')}
-        />
-      )}
-      {mode && (
-        <CommitChangesDialog
-          key={mode}
-          target={target}
-          mode={mode}
-          branchName={session?.branch_name ?? ''}
-          dirtyCount={dirtyCount}
-          isSubmitting={isBusy}
-          failure={failure}
-          onClose={() => !isBusy && setMode(null)}
-          onConfirm={(message) => void confirm(message)}
-          onDirtyFilesChanged={noteDirtyFiles}
-        />
+      {isShown && <GitSessionStatusBar {...{ target, git, commits }} />}
+      {commits.mode && (
+        <CommitChangesDialog key={commits.mode} mode={commits.mode} {...{ target, git, commits }} />
       )}
       <WorktreePullRequest target={target} onChange={() => void refresh()} />
     </>

@@ -99,3 +99,5 @@ export function useCommits({ target, git, onError }: CommitOptions) {
         : run(() => commit(message), 'Commit failed'),
   }
 }
+
+export type Commits = ReturnType<typeof useCommits>
