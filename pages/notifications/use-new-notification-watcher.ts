@@ -1,5 +1,5 @@
 /** Raises what is new in the inbox where the user sees it: in the page, on the desktop, or on both. */
-import { useCallback, useEffect, useRef, useState, useSyncExternalStore } from 'react'
+import { useEffect, useRef, useState, useSyncExternalStore } from 'react'
 import { createNewNotifications } from '@host/notifications/new-notifications'
 import { followAttention, hasAttention } from '@/core/attention'
 import { useAuth } from '@/core/accounts/auth-provider'
@@ -75,14 +75,11 @@ export function useNewNotificationWatcher() {
   const { loaded: areUsersLoaded } = useNotificationOrgUsers()
   const open = useOpenNotification()
   const [incoming, setIncoming] = useState<IncomingNotification | null>(null)
-  const dismissIncoming = useCallback(() => setIncoming(null), [])
-  const openNotification = useCallback(
-    (id?: string) => {
-      setIncoming(null)
-      open(id)
-    },
-    [open],
-  )
+  const dismissIncoming = () => setIncoming(null)
+  const openNotification = (id?: string) => {
+    dismissIncoming()
+    open(id)
+  }
   useNotificationClick(openNotification)
   const isActive = useSyncExternalStore(followAttention, hasAttention)
   useAutoRead(isActive)

@@ -1,4 +1,4 @@
-import { useCallback, useEffect, useRef } from 'react'
+import { useEffect, useRef } from 'react'
 import { NavigationType, useLocation, useNavigate, useNavigationType } from 'react-router'
 import { notificationsApi } from '@/core/endpoints/notifications'
 import { ROUTES } from '@/core/paths'
@@ -53,20 +53,17 @@ export function useOpenNotification(): (id?: string) => void {
   useEffect(() => {
     if (!isRedirect) latestStep.current = key
   }, [key, isRedirect])
-  return useCallback(
-    (id) => {
-      const step = (latestStep.current = Symbol(id))
-      if (!id) {
-        void navigate(ROUTES.NOTIFICATIONS)
-        return
-      }
-      void markNotificationRead(id)
-      void findPath(id).then((path) => {
-        if (step !== latestStep.current) return
-        if (path) void navigate(path)
-        else useNotificationUiStore.getState().openDetail(id)
-      })
-    },
-    [navigate],
-  )
+  return (id) => {
+    const step = (latestStep.current = Symbol(id))
+    if (!id) {
+      void navigate(ROUTES.NOTIFICATIONS)
+      return
+    }
+    void markNotificationRead(id)
+    void findPath(id).then((path) => {
+      if (step !== latestStep.current) return
+      if (path) void navigate(path)
+      else useNotificationUiStore.getState().openDetail(id)
+    })
+  }
 }

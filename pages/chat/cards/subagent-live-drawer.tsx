@@ -36,7 +36,7 @@ export function SubagentLiveDrawer({ run, onClose, backLabel }: SubagentLiveDraw
           onClick={(event) => event.stopPropagation()}
           className="fixed inset-0 z-[10050] overflow-hidden outline-none"
         >
-          {run && <Drawer run={run} onClose={onClose} backLabel={backLabel} />}
+          {run && <Drawer key={run.sessionId} run={run} onClose={onClose} backLabel={backLabel} />}
         </Dialog.Content>
       </Dialog.Portal>
     </Dialog.Root>

@@ -1,6 +1,7 @@
 /** A subagent's own conversation, as the drawer follows it. */
-import { useCallback, useState } from 'react'
+import { useState } from 'react'
 import { isRecord } from '@/core/json-record'
+import { useChange } from '@/core/use-change'
 import type { ChatMessage, SubagentRun } from '../engine/message/chat-message'
 import { applyProgressEvent, SUBAGENT_WORKER } from '../engine/rows/progress-reducer'
 import { normalizeProgressEvent } from '../engine/rows/stream-events'
@@ -37,37 +38,14 @@ const seedOf = (run: SubagentRun): ChatMessage[] => [
   },
 ]
 
-interface Followed {
-  sessionId: string | undefined
-  status: SubagentRun['status'] | undefined
-  messages: ChatMessage[]
-}
-
-const NOTHING: Followed = { sessionId: undefined, status: undefined, messages: [] }
-
-const withStatus = ({ messages, ...followed }: Followed, status: SubagentRun['status']): Followed => {
-  const [first, ...others] = messages
-  return {
-    ...followed,
-    status,
-    messages: first ? [{ ...first, isStreaming: status === 'running' }, ...others] : messages,
-  }
-}
-
-/** The messages of the run's session from now on; nothing without a run, which also ends the subscription. */
-export function useSubagentStream(run: SubagentRun | undefined): readonly ChatMessage[] {
-  const [followed, setFollowed] = useState(NOTHING)
-  const sessionId = run?.sessionId
-  if (followed.sessionId !== sessionId)
-    setFollowed(run ? { sessionId, status: run.status, messages: seedOf(run) } : NOTHING)
-  else if (run && followed.status !== run.status) setFollowed(withStatus(followed, run.status))
-
-  const onMessage = useCallback((_text: string, frame: unknown) => {
-    setFollowed((latest) => {
-      const messages = applySubagentStreamFrame(latest.messages, frame)
-      return messages === latest.messages ? latest : { ...latest, messages }
-    })
-  }, [])
-  useChatSession(sessionId ?? null, { onMessage })
-  return followed.messages
+/** The messages of the run's session from now on. */
+export function useSubagentStream(run: SubagentRun): readonly ChatMessage[] {
+  const [messages, setMessages] = useState(() => seedOf(run))
+  useChange(run.status, (status) =>
+    setMessages(([first, ...others]) => [{ ...first!, isStreaming: status === 'running' }, ...others]),
+  )
+  useChatSession(run.sessionId, {
+    onMessage: (_text, frame) => setMessages((messages) => applySubagentStreamFrame(messages, frame)),
+  })
+  return messages
 }

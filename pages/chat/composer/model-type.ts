@@ -1,4 +1,4 @@
-import { useCallback, useEffect, useState } from 'react'
+import { useEffect, useState } from 'react'
 import { readStored, writeStored } from '@/core/page-storage'
 
 export type ChatModelType = 'default' | 'instant' | 'thinking'
@@ -15,5 +15,5 @@ export function usePersistedModelType(): [ChatModelType, (modelType: ChatModelTy
     return isModelType(stored) ? stored : 'default'
   })
   useEffect(() => writeStored('localStorage', STORAGE_KEY, modelType), [modelType])
-  return [modelType, useCallback((chosen: ChatModelType) => setModelType(chosen), [])]
+  return [modelType, setModelType]
 }

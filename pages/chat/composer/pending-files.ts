@@ -1,5 +1,5 @@
 /** Files that wait to be sent with the next message. They outlive their screen and the page, as its text does. */
-import { useCallback, useEffect, useId, useMemo } from 'react'
+import { useEffect, useId } from 'react'
 import { createAtomStore } from '@/core/stores/atom-store'
 import { keepFiles, readKeptFiles } from '@/core/stores/kept-files'
 
@@ -45,24 +45,23 @@ export function usePendingFiles(conversation: string | null) {
     if (conversation) void recall(conversation)
   }, [conversation])
 
-  const add = useCallback((added: readonly File[]) => setFiles(key, (files) => [...files, ...added]), [key])
-  const removeAt = useCallback(
-    (place: number) => setFiles(key, (files) => files.filter((_file, index) => index !== place)),
-    [key],
-  )
-  /** Answers what is to be told whether they were sent, also when the composer is gone by then. */
-  const take = useCallback(() => {
-    const taken = filesOf(key)
-    leaving.set(key, [...(leaving.get(key) ?? NO_FILES), ...taken])
-    setFiles(key, () => NO_FILES)
-    return (areSent: boolean) => {
-      leaving.set(
-        key,
-        leaving.get(key)!.filter((file) => !taken.includes(file)),
-      )
-      if (areSent) store(key)
-      else setFiles(key, (files) => [...taken, ...files])
-    }
-  }, [key])
-  return useMemo(() => ({ files, add, removeAt, take }), [files, add, removeAt, take])
+  return {
+    files,
+    add: (added: readonly File[]) => setFiles(key, (files) => [...files, ...added]),
+    removeAt: (place: number) => setFiles(key, (files) => files.filter((_file, index) => index !== place)),
+    /** Answers what is to be told whether they were sent, also when the composer is gone by then. */
+    take: () => {
+      const taken = filesOf(key)
+      leaving.set(key, [...(leaving.get(key) ?? NO_FILES), ...taken])
+      setFiles(key, () => NO_FILES)
+      return (areSent: boolean) => {
+        leaving.set(
+          key,
+          leaving.get(key)!.filter((file) => !taken.includes(file)),
+        )
+        if (areSent) store(key)
+        else setFiles(key, (files) => [...taken, ...files])
+      }
+    },
+  }
 }

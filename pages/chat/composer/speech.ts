@@ -1,5 +1,5 @@
 /** Writing by voice, with the recogniser of the browser. */
-import { useCallback, useEffect, useRef, useState } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import { useTimeout } from '@/core/clock'
 import { useLatest } from '@/core/use-latest'
 
@@ -88,7 +88,7 @@ export function useSpeechRecognition(onTranscript: (text: string) => void) {
 
   useTimeout(() => setError(null), ERROR_SHOWN_MS, error)
 
-  const startListening = useCallback(() => {
+  const startListening = () => {
     if (!recognition.current || isListening || isStarting.current) return
     isStarting.current = true
     setError(null)
@@ -98,19 +98,19 @@ export function useSpeechRecognition(onTranscript: (text: string) => void) {
       isStarting.current = false
       console.warn('[voice] The recogniser did not start:', refusal)
     }
-  }, [isListening])
-  const stopListening = useCallback(() => {
+  }
+  const stopListening = () => {
     isStarting.current = false
     try {
       recognition.current?.stop()
     } catch {
       // It had stopped by itself.
     }
-  }, [])
-  const toggleListening = useCallback(() => {
+  }
+  const toggleListening = () => {
     if (isListening || isStarting.current) stopListening()
     else startListening()
-  }, [isListening, startListening, stopListening])
+  }
 
   return {
     isListening,

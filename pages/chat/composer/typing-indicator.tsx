@@ -1,4 +1,4 @@
-import { useCallback, useEffect, useMemo, useRef, useState } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import { useAuth } from '@/core/accounts/auth-provider'
 import { userKeyOf } from '@/core/accounts/user-key'
 import { useInterval } from '@/core/clock'
@@ -37,16 +37,15 @@ export function useTypingIndicator(sessionId: string | null | undefined) {
   useInterval(forget, 1000, { enabled: users.size > 0, runInBackground: true })
 
   const lastNotice = useRef(-Infinity)
-  const notifyTyping = useCallback(() => {
+  const notifyTyping = () => {
     const now = Date.now()
     if (!sessionId || now - lastNotice.current < NOTICE_INTERVAL_MS) return
     // Kept for later it would tell something untrue.
     if (!isSessionSubscribed('chat', sessionId)) return
     lastNotice.current = now
     sendToSession(sessionId, { type: 'typing' })
-  }, [sessionId, isSessionSubscribed, sendToSession])
-  const typingUserIds = useMemo(() => [...users.keys()], [users])
-  return { typingUserIds, notifyTyping }
+  }
+  return { typingUserIds: [...users.keys()], notifyTyping }
 }
 
 interface TypingIndicatorProps {

@@ -7,37 +7,32 @@ import { aiGradientChipStaticClass, chromeGradientChipClass, mutedChipClass } fr
 import { OutsidePicture } from '../media/outside-picture'
 import { CHROME_LOGO_SVG, isUsableFaviconUrl } from './chip-icons'
 
-interface ChipLook {
-  /** Without room at its sides. */
-  bare?: boolean
-  className?: string
-}
-
-interface ChipProps extends ChipLook {
+interface ChipProps {
   title: string
   icon: ReactNode
   label: string
+  className: string
 }
 
-const Chip = ({ title, icon, label, bare, className }: ChipProps) => (
-  <span title={title} className={cn(!bare && 'mx-0.5', 'whitespace-nowrap', className)}>
+const Chip = ({ title, icon, label, className }: ChipProps) => (
+  <span title={title} className={`mx-0.5 whitespace-nowrap ${className}`}>
     {icon}
     <span className="truncate">{label}</span>
   </span>
 )
 
-interface BrowserTabChipProps extends ChipLook {
+interface BrowserTabChipProps {
   payload: TabPage
   label?: string | undefined
   title?: string | undefined
+  className?: string | undefined
 }
 
-export function BrowserTabChip({ payload, label, title, className, ...look }: BrowserTabChipProps) {
+export function BrowserTabChip({ payload, label, title, className }: BrowserTabChipProps) {
   const favicon = payload.favicon?.trim() ?? ''
   const globe = <Globe className="size-3 text-muted-foreground" />
   return (
     <Chip
-      {...look}
       title={title || payload.url || 'Browser tab'}
       label={label?.trim() || browserTabLabel(payload) || 'Browser tab'}
       icon={
@@ -57,27 +52,22 @@ export const ChromeLogo = () => (
   <span className="shrink-0" dangerouslySetInnerHTML={{ __html: CHROME_LOGO_SVG }} />
 )
 
-interface ChromeChipProps extends ChipLook {
+interface ChromeChipProps {
   label?: string
   title?: string
+  className?: string | undefined
 }
 
 export const ChromeChip = ({
   label = 'Chrome',
   title = 'Control your Chrome browser',
   className,
-  ...look
 }: ChromeChipProps) => (
-  <Chip
-    {...look}
-    {...{ label, title }}
-    icon={<ChromeLogo />}
-    className={cn(chromeGradientChipClass, className)}
-  />
+  <Chip {...{ label, title }} icon={<ChromeLogo />} className={cn(chromeGradientChipClass, className)} />
 )
 
 /** `payload` is the value of the mention. */
-export function ChromeTabChip({ payload, ...look }: ChipLook & { payload: string }) {
+export function ChromeTabChip({ payload, ...look }: { payload: string; className?: string }) {
   const tab = parseChromeTabRef(payload)
   if (!tab.title && !tab.url) {
     return <ChromeChip {...look} label="Chrome tab" title={`Chrome tab ${tab.tabId}`} />
@@ -87,12 +77,11 @@ export function ChromeTabChip({ payload, ...look }: ChipLook & { payload: string
 
 const BUILD_CANVAS_CHIP_TITLE = 'Build an interactive canvas'
 
-export const BuildCanvasChip = ({ className, ...look }: ChipLook) => (
+export const BuildCanvasChip = () => (
   <Chip
-    {...look}
     title={BUILD_CANVAS_CHIP_TITLE}
     label="canvas"
     icon={<LayoutDashboard className="size-3" />}
-    className={cn(aiGradientChipStaticClass, className)}
+    className={aiGradientChipStaticClass}
   />
 )
