@@ -13,5 +13,5 @@ test.each([
   const host = await testHost({ facts: { isPackaged: true } })
   installSessionPermissions(host)
   const { session } = host.runtime
-  expect([session.isHeld(kind, url), session.isGranted(kind, url)]).toEqual([allowed, allowed])
+  expect(session.isGranted(kind, url)).toBe(allowed)
 })

@@ -16,7 +16,5 @@ const allowSessionPermission = (kind: string, url: string, allowDev: boolean): b
   ALLOWED.has(kind) && isRendererUrl(url, allowDev)
 
 export function installSessionPermissions({ runtime, isDev }: Host): void {
-  const allow = (kind: string, url: string) => allowSessionPermission(kind, url, isDev)
-  runtime.session.setPermissionCheckHandler(allow)
-  runtime.session.setPermissionRequestHandler(allow)
+  runtime.session.setPermissionHandler((kind, url) => allowSessionPermission(kind, url, isDev))
 }

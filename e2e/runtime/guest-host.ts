@@ -59,8 +59,7 @@ scheme.handle(
       headers: { 'Content-Type': 'text/html' },
     }),
 )
-session.setPermissionCheckHandler(() => true)
-session.setPermissionRequestHandler(() => true)
+session.setPermissionHandler(() => true)
 
 const partition = guests.partition(PARTITION)
 partition.setPermissionCheckHandler((permission) => permission === 'media')

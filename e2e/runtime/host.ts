@@ -75,8 +75,7 @@ ipc.on('count', ({ frame }, last) => {
 
 await app.whenReady()
 scheme.handle('sample', async (request) => (pages[new URL(request.url).pathname] ?? page)(request))
-session.setPermissionCheckHandler((_, url) => isOwn(url))
-session.setPermissionRequestHandler((kind) => kind !== 'geolocation')
+session.setPermissionHandler((kind, url) => isOwn(url) && kind !== 'geolocation')
 session.setDisplayMediaRequestHandler(
   async (frame, answer) => {
     const sources = await system.captureSources({ width: 320, height: 180 })

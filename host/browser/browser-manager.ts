@@ -29,6 +29,8 @@ export class BrowserManager {
   readonly permissions = new SitePermissions(this)
   readonly agent = new AgentAutomation(this)
   readonly newTab: NewTabPages
+  /** The partitions that have their rules. */
+  readonly #wired = new Set<string>()
 
   constructor(readonly host: Host) {
     this.profiles = new Profiles(this)
@@ -50,6 +52,8 @@ export class BrowserManager {
 
   /** Every page of a partition, in whatever window, goes by the rules of its profile. */
   wireSession(profileId: string, partition: string): void {
+    if (this.#wired.has(partition)) return
+    this.#wired.add(partition)
     this.downloads.wireDownloads(profileId, partition)
     this.permissions.wirePermissions(profileId, partition)
   }
@@ -155,7 +159,7 @@ export class BrowserManager {
     if (profiles.active && profiles.active.tabs.size > 0) snapshotTabsToRecord(profiles.active)
     profiles.persistNow()
     for (const profile of profiles.byId.values()) this.#destroyTabs(profile)
-    for (const window of commands.popoutWindows) if (!window.isDestroyed()) window.destroy()
-    commands.popoutWindows.clear()
+    // Each leaves the list as it closes.
+    for (const window of commands.popoutWindows) window.destroy()
   }
 }

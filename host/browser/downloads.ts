@@ -2,7 +2,7 @@
 import { randomUUID } from 'node:crypto'
 
 import type { BrowserDownloadState, OperationResult } from '../bridge'
-import type { DownloadItem, Partition } from '../runtime/guests'
+import type { DownloadItem } from '../runtime/guests'
 import type { BrowserManager } from './browser-manager'
 
 interface BrowserTrackedDownload {
@@ -15,15 +15,13 @@ const notFound = { success: false, error: 'Download not found' } as const
 export class Downloads {
   /** In the order in which they started. */
   readonly #byId = new Map<string, BrowserTrackedDownload>()
-  readonly #wired = new WeakSet<Partition>()
 
   constructor(private readonly browser: BrowserManager) {}
 
-  wireDownloads(profileId: string, name: string): void {
-    const partition = this.browser.host.runtime.guests.partition(name)
-    if (this.#wired.has(partition)) return
-    this.#wired.add(partition)
-    partition.on('will-download', (item) => this.#begin(item, this.browser.ownerOf(name) ?? profileId))
+  wireDownloads(profileId: string, partition: string): void {
+    this.browser.host.runtime.guests
+      .partition(partition)
+      .on('will-download', (item) => this.#begin(item, this.browser.ownerOf(partition) ?? profileId))
   }
 
   #begin(item: DownloadItem, profileId: string) {

@@ -5,7 +5,7 @@ import type {
   BrowserPermissionKey,
   OperationResult,
 } from '../bridge'
-import type { Partition, PermissionRequest } from '../runtime/guests'
+import type { PermissionRequest } from '../runtime/guests'
 import type { BrowserManager } from './browser-manager'
 import {
   autoAllowOnAsk,
@@ -20,14 +20,10 @@ import { profileNotFound } from './profiles'
 import { defaultPermissions } from './types'
 
 export class SitePermissions {
-  readonly #wired = new WeakSet<Partition>()
-
   constructor(private readonly browser: BrowserManager) {}
 
   wirePermissions(profileId: string, name: string): void {
     const partition = this.browser.host.runtime.guests.partition(name)
-    if (this.#wired.has(partition)) return
-    this.#wired.add(partition)
     const decisionFor = (key: BrowserPermissionKey) =>
       this.getPermissions(this.browser.ownerOf(name) ?? profileId)[key]
     partition.setPermissionCheckHandler((permission) => {

@@ -64,7 +64,6 @@ export const electronGuests: GuestServices = {
     return {
       page: adaptGuest(window.webContents, options.partition),
       on: (name, listener) => void window.on(name, listener),
-      isDestroyed: () => window.isDestroyed(),
       destroy: () => window.destroy(),
     }
   },

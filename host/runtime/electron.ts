@@ -21,7 +21,6 @@ import {
   shell,
   systemPreferences,
   Tray,
-  webContents,
 } from 'electron'
 
 import type { Hearing } from './electron-events'
@@ -76,11 +75,6 @@ export const createElectronRuntime = (appRoot: string): DesktopRuntime => ({
   },
   createWindow: createElectronWindow,
   windows: () => BrowserWindow.getAllWindows().map(windowOf),
-  windowOf(page) {
-    const contents = webContents.fromId(page.id)
-    const window = contents && BrowserWindow.fromWebContents(contents)
-    return window ? windowOf(window) : null
-  },
   createTray(image) {
     const tray = new Tray(electronImage(image))
     return {
@@ -203,14 +197,14 @@ const ipc: Ipc = {
 
 /** Electron has its default session only once it is ready, so each call asks for it anew. */
 const defaultSession: DefaultSession = {
-  setPermissionCheckHandler: (handler) =>
+  setPermissionHandler(handler) {
     session.defaultSession.setPermissionCheckHandler((contents, kind, requestingOrigin) =>
       handler(kind, contents?.getURL() ?? requestingOrigin),
-    ),
-  setPermissionRequestHandler: (handler) =>
+    )
     session.defaultSession.setPermissionRequestHandler((contents, kind, answer) =>
       answer(handler(kind, contents.getURL())),
-    ),
+    )
+  },
   setDisplayMediaRequestHandler: (handler, options) =>
     session.defaultSession.setDisplayMediaRequestHandler(
       ({ frame }, answer) =>

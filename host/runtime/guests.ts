@@ -45,7 +45,6 @@ export interface GuestWindowOptions {
 export interface GuestWindow {
   readonly page: GuestPage
   on(name: 'closed', listener: () => void): void
-  isDestroyed(): boolean
   destroy(): void
 }
 

@@ -22,8 +22,6 @@ export interface DesktopRuntime {
   readonly autoUpdater: AutoUpdateClient | null
   createWindow(options: WindowOptions): DesktopWindow
   windows(): DesktopWindow[]
-  /** The window that shows the page; none for a page without a window of its own. */
-  windowOf(page: Page): DesktopWindow | null
   createTray(image: NativeImage): Tray
   createNotification(options: NotificationOptions): Notification
   /** Empty when the file cannot be read. */
@@ -266,10 +264,8 @@ export interface DesktopWindow {
 // The default browsing profile, shared by all application windows
 
 export interface DefaultSession {
-  /** Does the page of this URL hold the permission? */
-  setPermissionCheckHandler(handler: (kind: string, url: string) => boolean): void
-  /** The engine would ask the user: answered at once instead. */
-  setPermissionRequestHandler(handler: (kind: string, url: string) => boolean): void
+  /** Whether the page of this URL holds the permission, and gets it where the engine would ask the user. */
+  setPermissionHandler(handler: (kind: string, url: string) => boolean): void
   /** Answers a page's request to share a screen with one source, or with nothing. */
   setDisplayMediaRequestHandler(
     handler: (frame: Frame | null, answer: (source: CaptureSource | null) => void) => void,

@@ -67,7 +67,6 @@ class TestGuestWindow extends Emitter<{ closed: () => void }> implements GuestWi
     super()
   }
 
-  isDestroyed = (): boolean => this.page.destroyed
   destroy(): void {
     this.page.close()
     this.emit('closed')

@@ -96,10 +96,6 @@ export class TestRuntime implements DesktopRuntime {
     return this.#windows.filter((window) => !window.isDestroyed())
   }
 
-  windowOf(page: Page): TestWindow | null {
-    return this.windows().find((window) => window.page === page) ?? null
-  }
-
   createTray(image: NativeImage): TestTray {
     const tray = new TestTray(image)
     this.trays.push(tray)
@@ -450,16 +446,12 @@ export class TestWindow extends Emitter<WindowEvents> implements DesktopWindow {
 }
 
 class TestSession implements DefaultSession {
-  /** The host's answers to the page engine, by what the engine asks. */
-  isHeld: (kind: string, url: string) => boolean = () => false
+  /** The host's answer to the page engine. */
   isGranted: (kind: string, url: string) => boolean = () => false
   usesSystemPicker = false
   #displayMedia: Parameters<DefaultSession['setDisplayMediaRequestHandler']>[0] | null = null
 
-  setPermissionCheckHandler(handler: (kind: string, url: string) => boolean): void {
-    this.isHeld = handler
-  }
-  setPermissionRequestHandler(handler: (kind: string, url: string) => boolean): void {
+  setPermissionHandler(handler: (kind: string, url: string) => boolean): void {
     this.isGranted = handler
   }
   setDisplayMediaRequestHandler(

@@ -58,8 +58,8 @@ export function registerJamMiniWindows(host: Host): void {
   const calls = new Map<DesktopWindow, MirroredCall>()
 
   /** The call that the sender's own window shows. */
-  function callOf({ page }: Sender): MirroredCall | null {
-    const window = runtime.windowOf(page)
+  function callOf({ page }: Sender): MirroredCall | undefined {
+    const window = runtime.windows().find((one) => one.page === page)
     return window && (calls.get(window) ?? watchCallWindow(window))
   }
 

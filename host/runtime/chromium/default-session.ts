@@ -22,8 +22,7 @@ const permissionTypes: Record<string, Protocol.Browser.PermissionType[]> = {
 type ScreenShareHandler = (frame: Frame | null, answer: (source: CaptureSource | null) => void) => void
 
 export class ChromiumDefaultSession implements DefaultSession {
-  #mayHold: (kind: string, url: string) => boolean = () => false
-  #mayAsk: (kind: string, url: string) => boolean = () => false
+  #allows: (kind: string, url: string) => boolean = () => false
   #onScreenShare: ScreenShareHandler = (_, answer) => answer(null)
   #engine: Session | null = null
   readonly #granted = new Map<string, Promise<void>>()
@@ -39,12 +38,8 @@ export class ChromiumDefaultSession implements DefaultSession {
     this.#engine = engine
   }
 
-  setPermissionCheckHandler(handler: (kind: string, url: string) => boolean): void {
-    this.#mayHold = handler
-  }
-
-  setPermissionRequestHandler(handler: (kind: string, url: string) => boolean): void {
-    this.#mayAsk = handler
+  setPermissionHandler(handler: (kind: string, url: string) => boolean): void {
+    this.#allows = handler
   }
 
   /** The engine is told to ask nobody, so there is no picker of the system's that could be preferred. */
@@ -62,7 +57,7 @@ export class ChromiumDefaultSession implements DefaultSession {
 
   async #grant(origin: string, url: string) {
     const permissions = Object.entries(permissionTypes)
-      .filter(([kind]) => this.#mayHold(kind, url) && this.#mayAsk(kind, url))
+      .filter(([kind]) => this.#allows(kind, url))
       .flatMap(([, types]) => types)
     await this.#engine
       ?.send('Browser.grantPermissions', { origin, permissions })

@@ -5,24 +5,17 @@ import type { NativeImage } from '../runtime'
 
 /** An image as it was given: whoever draws it scales it. */
 export class Image implements NativeImage {
-  isTemplate = false
-
-  constructor(
-    private readonly dataUrl: string,
-    readonly size?: { width: number; height: number },
-  ) {}
+  constructor(private readonly dataUrl: string) {}
 
   isEmpty(): boolean {
     return this.dataUrl === ''
   }
 
-  resize(size: { width: number; height: number }): NativeImage {
-    return new Image(this.dataUrl, size)
+  resize(): NativeImage {
+    return this
   }
 
-  setTemplateImage(template: boolean): void {
-    this.isTemplate = template
-  }
+  setTemplateImage(): void {}
 
   toDataURL(): string {
     return this.dataUrl

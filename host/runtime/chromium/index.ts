@@ -167,7 +167,6 @@ export function createChromiumRuntime(installation: Installation): DesktopRuntim
     autoUpdater: env.APPIMAGE ? new UpdateClient({ ...facts, app, appImage: env.APPIMAGE }) : null,
     createWindow: (options) => windows.create(options),
     windows: () => windows.all(),
-    windowOf: (page) => windows.of(page),
     createTray: () => system.createTray(),
     createNotification: (options) => notifications.create(options),
     createImage,

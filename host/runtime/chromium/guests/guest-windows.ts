@@ -34,10 +34,6 @@ export class ChromiumGuestWindow implements GuestWindow {
     this.window.on(name, listener)
   }
 
-  isDestroyed(): boolean {
-    return this.window.isDestroyed()
-  }
-
   destroy(): void {
     this.window.destroy()
   }
