@@ -2,30 +2,7 @@ import { Context } from 'effect'
 
 declare global {
   interface ImportMetaEnv {
-    readonly VITE_ORVEL_API_HOST?: string
-    readonly VITE_ORVEL_MCP_HOST?: string
-    readonly VITE_ORVEL_WEB_ORIGIN?: string
-    readonly VITE_ORVEL_WEB_DOMAIN?: string
-    readonly VITE_ORVEL_TERMS_URL?: string
-    readonly VITE_ORVEL_PRIVACY_URL?: string
-    readonly VITE_ORVEL_EXAMPLE_EMAIL?: string
-    readonly VITE_ORVEL_SUPPORT_EMAIL?: string
-    readonly VITE_ORVEL_OIDC_AUTHORITY?: string
-    readonly VITE_ORVEL_OIDC_CLIENT_ID?: string
-    readonly VITE_ORVEL_GOOGLE_IDP_ID?: string
-    readonly VITE_ORVEL_MICROSOFT_IDP_ID?: string
-    readonly VITE_ORVEL_ANALYTICS_URL?: string
-    readonly VITE_ORVEL_ANALYTICS_KEY?: string
-    readonly VITE_ORVEL_CONVERSION_TAG_URL?: string
-    readonly VITE_ORVEL_CONVERSION_TAG_FUNCTION?: string
-    readonly VITE_ORVEL_ERROR_REPORTS_DSN?: string
-    readonly VITE_ORVEL_SITE_ICON_URL?: string
-    readonly VITE_ORVEL_FILE_ORIGINS?: string
-    readonly VITE_ORVEL_DOCS_URL?: string
-    readonly VITE_ORVEL_CONNECT_HOST?: string
-    readonly VITE_ORVEL_INBOX_APP_ID?: string
-    readonly VITE_ORVEL_INBOX_API_URL?: string
-    readonly VITE_ORVEL_INBOX_SOCKET_URL?: string
+    readonly [name: `VITE_ORVEL_${string}`]: string | undefined
   }
 }
 

@@ -109,8 +109,11 @@ it('invites nobody twice when an earlier attempt broke off in the middle', async
 })
 
 it('invites everybody of a pasted list', async () => {
-  const invited = { invite: { id: 'I', email: 'somebody' }, invite_url: 'https://x.example/1' }
-  const answers = { ...directory, 'POST /orgs/invites': invited }
+  const invite = () => ({
+    invite: { id: crypto.randomUUID(), email: 'somebody' },
+    invite_url: 'https://x.example/1',
+  })
+  const answers = { ...directory, 'POST /orgs/invites': invite }
   const { written } = await showSettings('/settings/team-members', { role: 'admin' }, answers)
   await screen.findByText('4 members')
   press('Invite people')
