@@ -38,7 +38,6 @@ export interface SettingsSectionDef {
   label: string
   description: string
   Icon: LucideIcon
-  section: 'personal' | 'workspace'
   /** Reached by a link of its own, not from the list of sections. */
   hideFromNav?: boolean
 }
@@ -49,42 +48,36 @@ const PERSONAL_SETTINGS_SECTIONS: readonly SettingsSectionDef[] = [
     label: 'Account',
     description: 'Manage your personal information and preferences',
     Icon: User,
-    section: 'personal',
   },
   {
     id: 'appearance',
     label: 'Appearance',
     description: 'Customize how the application looks',
     Icon: Palette,
-    section: 'personal',
   },
   {
     id: 'security',
     label: 'Security',
     description: 'Protect your account with security settings',
     Icon: Shield,
-    section: 'personal',
   },
   {
     id: 'mcp',
     label: 'MCP Connections',
     description: 'Connect AI apps like Claude and Cursor to Orvel',
     Icon: Plug,
-    section: 'personal',
   },
   {
     id: 'notifications',
     label: 'Notifications',
     description: 'Choose how and when you get notified',
     Icon: Bell,
-    section: 'personal',
   },
   {
     id: 'help',
     label: 'Help & Support',
     description: 'Contact the Orvel team with questions or feedback',
     Icon: CircleQuestionMark,
-    section: 'personal',
     hideFromNav: true,
   },
 ]
@@ -99,7 +92,6 @@ const WORKSPACE_SETTINGS_SECTIONS: readonly (SettingsSectionDef & { visibleTo: M
     label: 'Details',
     description: 'Manage your workspace name and identity',
     Icon: Building2,
-    section: 'workspace',
     visibleTo: admins,
   },
   {
@@ -107,7 +99,6 @@ const WORKSPACE_SETTINGS_SECTIONS: readonly (SettingsSectionDef & { visibleTo: M
     label: 'Team Members',
     description: 'Manage workspace members and invitations',
     Icon: Users,
-    section: 'workspace',
     visibleTo: members,
   },
   {
@@ -115,7 +106,6 @@ const WORKSPACE_SETTINGS_SECTIONS: readonly (SettingsSectionDef & { visibleTo: M
     label: 'Groups',
     description: 'Organize members into groups for access and mentions',
     Icon: UsersRound,
-    section: 'workspace',
     visibleTo: members,
   },
   {
@@ -123,7 +113,6 @@ const WORKSPACE_SETTINGS_SECTIONS: readonly (SettingsSectionDef & { visibleTo: M
     label: 'Secrets',
     description: 'Store environment variables securely for your workspace',
     Icon: KeyRound,
-    section: 'workspace',
     visibleTo: ({ canViewSecrets }) => canViewSecrets,
   },
   {
@@ -131,7 +120,6 @@ const WORKSPACE_SETTINGS_SECTIONS: readonly (SettingsSectionDef & { visibleTo: M
     label: 'Memory Systems',
     description: "Let related projects search each other's memory",
     Icon: Network,
-    section: 'workspace',
     visibleTo: members,
   },
   {
@@ -139,7 +127,6 @@ const WORKSPACE_SETTINGS_SECTIONS: readonly (SettingsSectionDef & { visibleTo: M
     label: 'Usage',
     description: 'Monitor token consumption across your workspace',
     Icon: ChartColumn,
-    section: 'workspace',
     visibleTo: admins,
   },
   {
@@ -147,7 +134,6 @@ const WORKSPACE_SETTINGS_SECTIONS: readonly (SettingsSectionDef & { visibleTo: M
     label: 'Audit Logs',
     description: 'View login, group, membership and other important workspace actions',
     Icon: ScrollText,
-    section: 'workspace',
     visibleTo: admins,
   },
 ]

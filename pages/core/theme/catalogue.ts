@@ -3,58 +3,26 @@
  * `data-color-theme` and `data-spacing` of the document element. `public/theme-init.js` applies the same rules
  * before the first paint; a test holds the two together.
  */
+import { capitalizeWords } from '../capitalize'
 import { lookUp } from '../look-up'
 
+const colorTheme = <Id extends string>(id: Id, description: string, light: string, dark: string) => ({
+  id,
+  name: capitalizeWords(id),
+  description,
+  preview: { light, dark },
+})
+
 export const COLOR_THEMES = [
-  {
-    id: 'orvel',
-    name: 'Orvel',
-    description: 'Confident blue for building what matters',
-    preview: { light: '#0969da', dark: '#58a6ff' },
-  },
-  {
-    id: 'blueprint',
-    name: 'Blueprint',
-    description: 'IDE-inspired layers with signature cyan accents',
-    preview: { light: '#22b8cf', dark: '#66d9ef' },
-  },
-  {
-    id: 'deep-focus',
-    name: 'Deep Focus',
-    description: 'Calm blues for flow state and late-night wins',
-    preview: { light: '#4078f2', dark: '#528bff' },
-  },
-  {
-    id: 'creative-spark',
-    name: 'Creative Spark',
-    description: 'Rich purple for bold ideas and big thinking',
-    preview: { light: '#6272a4', dark: '#bd93f9' },
-  },
-  {
-    id: 'power-up',
-    name: 'Power Up',
-    description: 'Vibrant green for high-energy momentum',
-    preview: { light: '#a6e22e', dark: '#a6e22e' },
-  },
-  {
-    id: 'golden-horizon',
-    name: 'Golden Horizon',
-    description: 'Warm sand and sea tones for steady clarity',
-    preview: { light: '#268bd2', dark: '#268bd2' },
-  },
-  {
-    id: 'nordic-clarity',
-    name: 'Nordic Clarity',
-    description: 'Cool blues for calm, focused work',
-    preview: { light: '#5e81ac', dark: '#88c0d0' },
-  },
-  {
-    id: 'city-lights',
-    name: 'City Lights',
-    description: 'Neon accents for when inspiration strikes',
-    preview: { light: '#2e7de9', dark: '#7aa2f7' },
-  },
-] as const
+  colorTheme('orvel', 'Confident blue for building what matters', '#0969da', '#58a6ff'),
+  colorTheme('blueprint', 'IDE-inspired layers with signature cyan accents', '#22b8cf', '#66d9ef'),
+  colorTheme('deep-focus', 'Calm blues for flow state and late-night wins', '#4078f2', '#528bff'),
+  colorTheme('creative-spark', 'Rich purple for bold ideas and big thinking', '#6272a4', '#bd93f9'),
+  colorTheme('power-up', 'Vibrant green for high-energy momentum', '#a6e22e', '#a6e22e'),
+  colorTheme('golden-horizon', 'Warm sand and sea tones for steady clarity', '#268bd2', '#268bd2'),
+  colorTheme('nordic-clarity', 'Cool blues for calm, focused work', '#5e81ac', '#88c0d0'),
+  colorTheme('city-lights', 'Neon accents for when inspiration strikes', '#2e7de9', '#7aa2f7'),
+]
 
 export type ColorThemeId = (typeof COLOR_THEMES)[number]['id']
 const DEFAULT_COLOR_THEME: ColorThemeId = 'orvel'
