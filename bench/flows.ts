@@ -64,7 +64,8 @@ async function openFlow(app: WebApp, size: number): Promise<Page> {
   flow.trigger = flowOf(size)
   const page = await app.enter()
   await page.goto(`/flows/${flow.id}`)
-  await page.locator('[data-step="s3"]').click()
+  // The trigger's neighbour: what is out of sight isn't drawn.
+  await page.locator('[data-step="s1"]').click()
   return page
 }
 

@@ -97,7 +97,10 @@ const measures: Measure[] = [
 const wanted = process.argv[2]?.toLowerCase() ?? ''
 for (const [what, limit, measure] of measures) {
   if (!what.toLowerCase().includes(wanted)) continue
-  const measured = await measure()
+  const measured = await measure().catch((error: unknown) => {
+    console.error(error)
+    return NaN
+  })
   // Not a number is no good figure either.
   const isGood = measured <= limit
   if (!isGood) process.exitCode = 1
