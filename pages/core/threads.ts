@@ -2,6 +2,7 @@
 import { markupToPlainText } from './markup/plain-text'
 import { readStored, writeStored } from './page-storage'
 import type { AgentThread } from './records'
+import { remember } from './remember'
 
 type Listed = Pick<AgentThread, 'id' | 'title'> & Partial<AgentThread>
 
@@ -45,15 +46,7 @@ export const threadActivityTime = (thread: ActivityTimes): number =>
   timeOf(thread.last_message_at ?? thread.updated_at ?? thread.created_at)
 
 /** Reading times is most of the work of sorting. Records are replaced, never changed, so once is enough. */
-const knownTimes = new WeakMap<object, number>()
-
-function knownActivityTime(thread: ActivityTimes): number {
-  const known = knownTimes.get(thread)
-  if (known !== undefined) return known
-  const time = threadActivityTime(thread)
-  knownTimes.set(thread, time)
-  return time
-}
+const knownActivityTime = remember(threadActivityTime)
 
 export const sortThreadsByActivity = <Thread extends ActivityTimes>(threads: readonly Thread[]): Thread[] =>
   threads.toSorted((a, b) => knownActivityTime(b) - knownActivityTime(a))

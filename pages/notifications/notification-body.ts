@@ -1,5 +1,6 @@
 /** What a notification says, read from its body: a JSON record, or lines of text from older services. */
 import { isRecord, parseJsonRecord, textValue } from '@/core/json-record'
+import { remember } from '@/core/remember'
 
 export interface InboxNotification {
   id: string
@@ -76,24 +77,12 @@ function readText(text: string): NotificationFields {
   return { ...fields, connection_label: textValue(label), action_name: action.trim() }
 }
 
-interface Contents {
-  body: NotificationBody | null
-  fields: NotificationFields
-}
-
 /** Lists, toasts and watchers ask for the same notification's fields again and again. */
-const read = new WeakMap<InboxNotification, Contents>()
-
-function contentsOf(notification: InboxNotification): Contents {
-  let contents = read.get(notification)
-  if (!contents) {
-    const text = notification.body?.trim() ?? ''
-    const body = readBody(text)
-    contents = { body, fields: body ?? readText(text) }
-    read.set(notification, contents)
-  }
-  return contents
-}
+const contentsOf = remember((notification: InboxNotification) => {
+  const text = notification.body?.trim() ?? ''
+  const body = readBody(text)
+  return { body, fields: body ?? readText(text) }
+})
 
 /** The record in the body; nothing when the body is mere text. */
 export const parseNotificationBody = (notification: InboxNotification): NotificationBody | null =>

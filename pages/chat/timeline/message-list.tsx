@@ -12,6 +12,7 @@ import {
 } from '@/core/markup/pii'
 import { messageToPlainText } from '@/core/markup/plain-text'
 import type { OrgUser } from '@/core/records'
+import { remember } from '@/core/remember'
 import { formatDayLabel, formatTime, resolveTimeZone } from '@/core/time-text'
 import { useLatest } from '@/core/use-latest'
 import { cn } from '@/ui/cn'
@@ -80,18 +81,7 @@ const NewMessagesDivider = () => (
   </div>
 )
 
-/** For records that never change: a long conversation is gone through with each new text. */
-function remember<Item extends object, Value>(workOut: (item: Item) => Value): (item: Item) => Value {
-  const known = new WeakMap<Item, { value: Value }>()
-  return (item) => {
-    const found = known.get(item)
-    if (found) return found.value
-    const value = workOut(item)
-    known.set(item, { value })
-    return value
-  }
-}
-
+/** A long conversation is gone through with each new text. */
 const searchedPlaceholders = remember(({ message, forwardedFrom, agentTrace = [] }: ChatMessage) => {
   const quoted = typeof forwardedFrom?.source_text === 'string' ? forwardedFrom.source_text : ''
   return collectPiiPlaceholders([message, quoted, ...traceStepTexts(agentTrace)])

@@ -25,6 +25,5 @@ export const fileConflictsOf = (entries: unknown): FileConflict[] =>
   (Array.isArray(entries) ? entries.filter(isRecord) : []).flatMap((entry) => {
     const path = textValue(entry.path)
     const conflictPath = textValue(entry.conflict_path)
-    const reason = textValue(entry.reason)
-    return path && conflictPath ? [{ path, conflictPath, ...(reason && { reason }) }] : []
+    return path && conflictPath ? [{ path, conflictPath, reason: textValue(entry.reason) }] : []
   })

@@ -44,7 +44,7 @@ export const raiseMessageStatus = (
   const begunAt = typeof serverTime === 'number' ? serverTime : now
   const time = status === 'processing' ? begunAt + (message.isUser ? 0 : 1) : message.timestamp.getTime()
   if (status === message.status && time === message.timestamp.getTime()) return message
-  return { ...message, ...(status && { status }), timestamp: new Date(time) }
+  return { ...message, status, timestamp: new Date(time) }
 }
 
 export const LOCAL_ECHO_PREFIX = 'user-local-'

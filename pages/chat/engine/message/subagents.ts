@@ -10,7 +10,7 @@ export const isDispatchSubagentsTool = (name: string | null | undefined): boolea
 const finishedSubagentStatuses: ReadonlySet<string> = new Set(['done', 'stopped', 'error', 'timeout'])
 
 /** A paused one still runs. */
-const isSubagentRunning = ({ status }: SubagentRun): boolean => !finishedSubagentStatuses.has(status)
+export const isSubagentRunning = ({ status }: SubagentRun): boolean => !finishedSubagentStatuses.has(status)
 
 /** Until it has really started, a run has no conversation to look at. */
 export const hasSubagentSession = ({ sessionId }: SubagentRun): boolean => {

@@ -22,11 +22,8 @@ const byId = (messages: Rows): Map<string, ChatMessage> => new Map(messages.map(
 /** A stored answer and what the page saw of it. */
 function mergeAgentRow(loaded: ChatMessage, local: ChatMessage, page: Rows): ChatMessage {
   const status = mergeMessageStatus(local.status, loaded.status)
-  const kept: Partial<ChatMessage> = {
-    ...(status && { status }),
-    ...(local.thinkingStartTime !== undefined && { thinkingStartTime: local.thinkingStartTime }),
-    ...(local.thinkingDuration !== undefined && { thinkingDuration: local.thinkingDuration }),
-  }
+  const { thinkingStartTime = loaded.thinkingStartTime, thinkingDuration } = local
+  const kept = { status, thinkingStartTime, thinkingDuration }
   if (!loaded.isStreaming) {
     // What the backend holds of a finished answer is the answer: pieces on the page may have come twice.
     const isWhole = isFinished(loaded.status) && loaded.message.trim() !== '' && !isTruncated(loaded.message)
@@ -47,8 +44,7 @@ function mergeRow(loaded: ChatMessage, local: ChatMessage | undefined, page: Row
   if (!local || local.isUser !== loaded.isUser) return loaded
   if (!loaded.isUser) return mergeAgentRow(loaded, local, page)
   const status = mergeMessageStatus(local.status, loaded.status)
-  const piiValues = local.message === loaded.message ? local.piiValues : undefined
-  return { ...loaded, ...(status && { status }), ...(piiValues && { piiValues }) }
+  return { ...loaded, status, piiValues: local.message === loaded.message ? local.piiValues : undefined }
 }
 
 /** Where the question of an answer stands. An echo that has got its id meanwhile may still be named as before. */
@@ -142,13 +138,11 @@ export function mergeReconciledHistory(
       continue
     }
     named.add(index)
-    const status = row.status ?? echo.status
-    const piiValues = extractPiiValues(echo.message, row.message)
     rows[index] = {
       ...row,
       clientId: row.clientId ?? echo.clientId ?? echo.id,
-      ...(status && { status }),
-      ...(piiValues && Object.keys(piiValues).length > 0 && { piiValues }),
+      status: row.status ?? echo.status,
+      piiValues: extractPiiValues(echo.message, row.message) ?? undefined,
     }
   }
   const all = keepUnstoredAnswers([...rows, ...unmatched], local)

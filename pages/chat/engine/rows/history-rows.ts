@@ -56,7 +56,9 @@ export function toRawMessage(row: unknown): RawHistoryMessage | undefined {
   const calls = (Array.isArray(tool_calls) ? tool_calls : []).filter(
     (call): call is Part => isRecord(call) && isRecord(call.function),
   )
-  const members: Partial<RawHistoryMessage> = {
+  return {
+    role: row.role,
+    content: Array.isArray(content) ? content.filter(isRecord) : (textOf(content) ?? ''),
     id: textOf(row.id),
     tool_calls: calls.length > 0 ? (calls as unknown as RawHistoryMessage['tool_calls']) : undefined,
     tool_call_id: textOf(row.tool_call_id),
@@ -73,16 +75,11 @@ export function toRawMessage(row: unknown): RawHistoryMessage | undefined {
     forward: isRecord(forward) ? forward : undefined,
     edited_at: textOf(row.edited_at),
   }
-  return {
-    role: row.role,
-    content: Array.isArray(content) ? content.filter(isRecord) : (textOf(content) ?? ''),
-    ...Object.fromEntries(Object.entries(members).filter(([, value]) => value !== undefined)),
-  }
 }
 
 /** An older backend answers with the bare list. */
 export function toHistoryPage(answer: unknown): HistoryPage {
-  const page: Part = isRecord(answer) && !Array.isArray(answer) ? answer : { messages: answer }
+  const page: Part = isRecord(answer) ? answer : { messages: answer }
   const rows = Array.isArray(page.messages) ? page.messages : []
   return {
     rawMessages: rows.map(toRawMessage).filter((row) => row !== undefined),
@@ -134,9 +131,9 @@ function readAgentText({ content, metadata, status }: RawHistoryMessage): Partia
   return {
     message: isUnwritten ? '' : stripUsageFooter(shown).trimEnd(),
     isStreaming: status === 'processing',
-    ...(jamRecord && { jamRecord }),
-    ...(jamId && { jamId }),
-    ...(fileConflicts.length > 0 && { fileConflicts }),
+    jamRecord,
+    jamId,
+    fileConflicts: fileConflicts.length > 0 ? fileConflicts : undefined,
   }
 }
 
@@ -145,11 +142,10 @@ function senderIconsOf(
   metadata: Record<string, unknown> | undefined,
 ): Pick<ChatMessage, 'senderIconUrl' | 'senderIconEmoji' | 'senderIsAgent'> {
   const url = textOf(metadata?.icon_url)
-  const emoji = textOf(metadata?.icon_emoji)
   return {
-    ...(url?.startsWith('https://') && { senderIconUrl: url }),
-    ...(emoji && { senderIconEmoji: emoji }),
-    ...(metadata?.source === 'agent_post' && { senderIsAgent: true }),
+    senderIconUrl: url?.startsWith('https://') ? url : undefined,
+    senderIconEmoji: textOf(metadata?.icon_emoji) || undefined,
+    senderIsAgent: metadata?.source === 'agent_post' || undefined,
   }
 }
 
@@ -207,13 +203,7 @@ const historyUploadKeys = (calls: readonly ToolCall[], results: Map<string, Tool
 const historyToolDetails = (calls: readonly ToolCall[], results: Map<string, ToolResult>): ToolDetail[] =>
   calls
     .filter(({ name }) => name !== UPLOAD_TOOL)
-    .map(({ id, name, arguments: argumentsText }) =>
-      toolDetailFor(name, {
-        ...(id && { id }),
-        ...(argumentsText !== undefined && { arguments: argumentsText }),
-        ...results.get(id ?? ''),
-      }),
-    )
+    .map(({ name, ...call }) => toolDetailFor(name, { ...call, ...results.get(call.id ?? '') }))
 
 /** The tool calls, with the agent's words where it said them, as far as that is known. */
 function traceFromToolDetails(details: readonly ToolDetail[], said: readonly Part[] = []): AgentTraceStep[] {
@@ -245,15 +235,12 @@ function withToolCalls(row: ChatMessage, toolDetails: ToolDetail[], said: readon
     toolDetails.filter(({ name }) => name !== 'todo'),
     said,
   )
-  const traced = trace.length > 0 ? withTrace(row, trace) : row
-  const plan = planFromToolDetails(toolDetails)
-  const subagents = resolveSubagents(undefined, toolDetails, undefined, row.timestamp.getTime())
   return {
-    ...traced,
+    ...(trace.length > 0 ? withTrace(row, trace) : row),
     toolDetails,
-    ...(plan && { plan }),
-    ...(subagents && { subagents }),
-    ...(toolDetails.some(isToolCallAwaitingApproval) && { isStreaming: false }),
+    plan: planFromToolDetails(toolDetails),
+    subagents: resolveSubagents(undefined, toolDetails, undefined, row.timestamp.getTime()),
+    isStreaming: row.isStreaming && !toolDetails.some(isToolCallAwaitingApproval),
   }
 }
 
@@ -295,13 +282,13 @@ export function parseHistoryMessages(
       timestamp,
       isUser,
       ...spoken,
-      ...(raw.media && { media: raw.media }),
-      ...(raw.status && { status: raw.status }),
-      ...(raw.reactions && { reactions: raw.reactions }),
-      ...(raw.in_reply_to && { in_reply_to: raw.in_reply_to }),
-      ...(raw.forward && { forwardedFrom: raw.forward }),
-      ...(raw.edited_at && { editedAt: raw.edited_at }),
-      ...(isUser && raw.sender_user_id && { senderUserId: raw.sender_user_id }),
+      media: raw.media,
+      status: raw.status,
+      reactions: raw.reactions,
+      in_reply_to: raw.in_reply_to || undefined,
+      forwardedFrom: raw.forward,
+      editedAt: raw.edited_at,
+      senderUserId: isUser ? raw.sender_user_id : undefined,
       ...(isUser && !raw.sender_user_id && senderIconsOf(raw.metadata)),
     }
     if (!isUser && serverId && !row.jamRecord && (row.message || row.jamId)) row.hasTrace = true

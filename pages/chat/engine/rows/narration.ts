@@ -3,6 +3,7 @@
  * the next tool begins. Backends may send it again, piece by piece or as the whole text so far, so each of these rules
  * tells what of a text is new.
  */
+import { remember } from '@/core/remember'
 import type { AgentTraceStep, ChatMessage } from '../message/chat-message'
 import { nextTextStepId } from './trace-steps'
 
@@ -15,8 +16,6 @@ const lastMessageStep = (trace: Trace): AgentTraceStep | undefined => {
   return last?.type === 'message' ? last : undefined
 }
 
-const narrations = new WeakMap<Trace, string>()
-
 const textOf = (trace: Trace): string =>
   trace
     .map(({ type, content }) => (type === 'message' ? (content?.trim() ?? '') : ''))
@@ -24,13 +23,7 @@ const textOf = (trace: Trace): string =>
     .join(PARAGRAPH)
 
 /** What was said before; the text that the trace ends with still grows. */
-function narrationOf(trace: Trace): string {
-  const known = narrations.get(trace)
-  if (known !== undefined) return known
-  const narration = textOf(lastMessageStep(trace) ? trace.slice(0, -1) : trace)
-  narrations.set(trace, narration)
-  return narration
-}
+const narrationOf = remember((trace: Trace) => textOf(lastMessageStep(trace) ? trace.slice(0, -1) : trace))
 
 /** A piece that continues a text is told again only as a whole paragraph: "a" ends many texts. */
 const endsWithText = (narration: string, text: string, isPiece: boolean): boolean =>

@@ -4,6 +4,7 @@
  */
 import { deepEqual } from '@/core/deep-equal'
 import { groupBy } from '@/core/group-by'
+import { remember } from '@/core/remember'
 import type { AgentTraceStep, ChatMessage, ToolCallPolicy, ToolDetail } from '../message/chat-message'
 import { isToolCallAwaitingApproval } from '../message/message-status'
 import {
@@ -140,18 +141,10 @@ const promoteAwaitingTracePolicies = (message: ChatMessage): ChatMessage => {
 const heldBy = (rows: readonly Pick<ToolDetail, 'policy'>[] = []): string[] =>
   rows.flatMap(({ policy }) => policy?.tool_call_id ?? [])
 
-const heldIds = new WeakMap<ChatMessage, ReadonlySet<string>>()
-const NO_IDS: ReadonlySet<string> = new Set()
-
 /** The calls whose records a message holds. Asked of every message after each piece of an answer. */
-const heldCallIds = (message: ChatMessage): ReadonlySet<string> => {
-  if (!message.toolDetails && !message.agentTrace) return NO_IDS
-  const known = heldIds.get(message)
-  if (known) return known
-  const ids = new Set([...heldBy(message.toolDetails), ...heldBy(message.agentTrace)])
-  heldIds.set(message, ids)
-  return ids
-}
+const heldCallIds = remember(
+  ({ toolDetails, agentTrace }: ChatMessage) => new Set([...heldBy(toolDetails), ...heldBy(agentTrace)]),
+)
 
 const detailOfRecord = (policy: ToolCallPolicy): ToolDetail => {
   const { tool_call_id: id, integration_provider: provider, integration_action_name: name } = policy

@@ -288,8 +288,8 @@ function withSubagent(row: ChatMessage, event: EventOf<'subagent_started'>, now:
     name: subagent_name || 'subagent',
     status: 'running',
     startedAt: now,
-    ...(subagent_message_id && { messageId: subagent_message_id }),
-    ...(subagent_title && { title: subagent_title }),
+    messageId: subagent_message_id,
+    title: subagent_title,
   }
   return { ...row, subagents: [...runs, run] }
 }

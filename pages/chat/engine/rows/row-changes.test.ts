@@ -188,7 +188,7 @@ describe('a stored message', () => {
     expect(posted({ metadata: { icon_url: 'http://x', source: 'agent_post' } })).toMatchObject({
       senderIsAgent: true,
     })
-    expect(posted({ metadata: { icon_url: 'http://x' } })).not.toHaveProperty('senderIconUrl')
+    expect(posted({ metadata: { icon_url: 'http://x' } })?.senderIconUrl).toBeUndefined()
   })
 })
 

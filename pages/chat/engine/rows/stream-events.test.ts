@@ -103,7 +103,7 @@ test('usage says how full the memory is, as far as it knows', () => {
     source: 'provider',
     updatedAt: 5,
   })
-  expect(usage({ prompt_tokens: 0, completion_tokens: 0 }, 200)).not.toHaveProperty('percentUsed')
+  expect(usage({ prompt_tokens: 0, completion_tokens: 0 }, 200)?.percentUsed).toBeUndefined()
 })
 
 test('news of a worktree names its session', () => {

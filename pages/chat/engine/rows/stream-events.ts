@@ -9,12 +9,15 @@ import { planItemsFromTodoArguments, planItemsOf } from '../message/plan'
 import { toolActivityLabel } from '../steps/activity-phrases'
 import type { ContextUsage, FileConflict, PlanItem } from '../message/chat-message'
 
+const GIT_SESSION_TYPES = [
+  'git_session_pending_merge',
+  'git_session_pr_created',
+  'git_session_merged',
+  'git_session_status_invalidate',
+] as const
+
 export interface GitSessionEvent {
-  type:
-    | 'git_session_pending_merge'
-    | 'git_session_pr_created'
-    | 'git_session_merged'
-    | 'git_session_status_invalidate'
+  type: (typeof GIT_SESSION_TYPES)[number]
   session_id: string
   changed_files_count?: number
   head_commit_sha?: string
@@ -46,15 +49,18 @@ export interface AgentStepEvent {
   in_reply_to?: string
 }
 
+const TOKEN_COUNTS = [
+  'prompt_tokens',
+  'completion_tokens',
+  'total_tokens',
+  'cached_tokens',
+  'reasoning_tokens',
+] as const
+
 interface UsageEvent {
   type: 'usage'
   message_id: string
-  usage?: Partial<
-    Record<
-      'prompt_tokens' | 'completion_tokens' | 'total_tokens' | 'cached_tokens' | 'reasoning_tokens',
-      number | null
-    >
-  >
+  usage?: Partial<Record<(typeof TOKEN_COUNTS)[number], number | null>>
   model?: string
   context_limit?: number | null
   output_limit?: number | null
@@ -122,14 +128,6 @@ const EVERY_TYPE: Record<ProgressEvent['type'], true> = {
 }
 const PROGRESS_TYPES: ReadonlySet<unknown> = new Set(Object.keys(EVERY_TYPE))
 
-const TOKEN_COUNTS = [
-  'prompt_tokens',
-  'completion_tokens',
-  'total_tokens',
-  'cached_tokens',
-  'reasoning_tokens',
-] as const
-
 const isUsage = (usage: unknown): boolean =>
   isRecord(usage) &&
   TOKEN_COUNTS.every((name) => usage[name] === null || ['undefined', 'number'].includes(typeof usage[name]))
@@ -149,10 +147,6 @@ const isFromPerson = ({ role, sender_user_id }: Fields): boolean =>
   role === 'user' || (role === undefined && isFilledText(sender_user_id))
 
 const filledTextOf = (value: unknown): string | undefined => (isFilledText(value) ? value : undefined)
-
-/** Members without a value are left out, so that an event holds only what was told. */
-const told = <Event extends object>(event: Event): Event =>
-  Object.fromEntries(Object.entries(event).filter(([, value]) => value !== undefined)) as Event
 
 export const FAILED_TOOL_STATUSES: ReadonlySet<string> = new Set([
   'failed',
@@ -205,7 +199,7 @@ function subagentProgress(type: unknown, data: Fields, parentId: string): Progre
       return { ...event, status: data.status === 'stopped' ? 'stopped' : ended }
     }
     case 'agent_status':
-      return told({ ...event, status: 'running', subagent_activity: activityLabelOf(data) })
+      return { ...event, status: 'running', subagent_activity: activityLabelOf(data) }
     case 'agent_message':
       return { ...event, status: 'running', subagent_activity: 'Writing response' }
     default:
@@ -259,19 +253,8 @@ function soundEvent(frame: Fields): ProgressEvent | undefined {
     }
     case 'turn_retried':
       return event.content ? event : undefined
-    case 'stream_start':
-    case 'stream_end':
-    case 'stream_chunk':
-    case 'message':
-    case 'agent_step':
-    case 'usage':
-    case 'done':
-    case 'subagent_started':
-    case 'subagent_progress':
-    case 'agent_status':
-      return event
     default:
-      return event satisfies never
+      return event
   }
 }
 
@@ -280,10 +263,13 @@ const READERS = {
   agent_status: (data, message_id) => {
     const status_label = activityLabelOf(data)
     if (!message_id || !status_label) return undefined
-    return told({ type: 'agent_status', message_id, tool_call_id: textOf(data.tool_call_id), status_label })
+    return { type: 'agent_status', message_id, tool_call_id: textOf(data.tool_call_id), status_label }
   },
-  agent_start: ({ in_reply_to }, message_id) =>
-    told({ type: 'stream_start', message_id, in_reply_to: filledTextOf(in_reply_to) }),
+  agent_start: ({ in_reply_to }, message_id) => ({
+    type: 'stream_start',
+    message_id,
+    in_reply_to: filledTextOf(in_reply_to),
+  }),
   agent_turn_retried: ({ content }, message_id) =>
     isFilledText(content) ? { type: 'turn_retried', message_id, content } : undefined,
   agent_message: ({ content, delta }, message_id) => ({
@@ -296,18 +282,12 @@ const READERS = {
   agent_end: (data, message_id) => {
     const content = textOf(data.content)
     const status = hasFailed(data) ? 'stopped' : undefined
-    return told({ type: 'done', message_id, content, run_content: content, status })
+    return { type: 'done', message_id, content, run_content: content, status }
   },
-  project_file_conflicts: (data, message_id) => {
-    const conflicts = fileConflictsOf(data.conflicts)
-    return message_id && conflicts.length > 0
-      ? { type: 'project_file_conflicts', message_id, conflicts }
-      : undefined
-  },
-  agent_media: (data, message_id) => {
-    const media = mediaKeysOf(data.media)
-    return message_id && media.length > 0 ? { type: 'agent_media', message_id, media } : undefined
-  },
+  project_file_conflicts: ({ conflicts }, message_id) =>
+    message_id ? soundEvent({ type: 'project_file_conflicts', message_id, conflicts }) : undefined,
+  agent_media: ({ media }, message_id) =>
+    message_id ? soundEvent({ type: 'agent_media', message_id, media }) : undefined,
 } satisfies Record<string, (data: Fields, message_id: string) => ProgressEvent | undefined>
 
 /** The event that a frame stands for; none when it tells nothing about an agent's work. */
@@ -323,14 +303,14 @@ export function normalizeProgressEvent(frame: unknown): ProgressEvent | undefine
     const session = filledTextOf(data.session_id)
     const owner = textOf(data.parent_message_id) ?? message_id
     if (!session || !owner) return undefined
-    return told({
+    return {
       type,
       message_id: owner,
       subagent_session_id: session,
       subagent_name: textOf(data.subagent_name) ?? '',
       subagent_title: textValue(data.subagent_title),
       subagent_message_id: message_id || undefined,
-    })
+    }
   }
   if (parentId) return subagentProgress(type, data, parentId)
   return lookUp(READERS, textOf(type) ?? '')?.(data, message_id)
@@ -341,7 +321,7 @@ function toolCallEvent(data: Fields, message_id: string): ProgressEvent | undefi
     const plan = planItemsFromTodoArguments(textOf(data.tool_arguments))
     return plan ? { type: 'plan_update', message_id, plan } : undefined
   }
-  return told({
+  return {
     type: 'agent_step',
     message_id,
     step_type: stepTypeOf(data),
@@ -351,7 +331,7 @@ function toolCallEvent(data: Fields, message_id: string): ProgressEvent | undefi
     status: textOf(data.tool_status),
     content: textOf(data.content),
     duration_ms: typeof data.duration_ms === 'number' ? data.duration_ms : undefined,
-  })
+  }
 }
 
 // Events that travel inside a message's text
@@ -381,28 +361,20 @@ export function progressEventFromContent(frame: unknown): ProgressEvent | undefi
 
 // Events beside the agent's work
 
-const GIT_SESSION_TYPES: readonly string[] = [
-  'git_session_pending_merge',
-  'git_session_pr_created',
-  'git_session_merged',
-  'git_session_status_invalidate',
-] satisfies GitSessionEvent['type'][]
-
 export function parseGitSessionEvent(frame: unknown): GitSessionEvent | undefined {
   if (!isRecord(frame)) return undefined
-  const type = textValue(frame.type)
-  if (!type || !GIT_SESSION_TYPES.includes(type)) return undefined
-  const fields = isRecord(frame.data) && !Array.isArray(frame.data) ? frame.data : frame
+  const type = GIT_SESSION_TYPES.find((known) => known === textValue(frame.type))
+  const fields = isRecord(frame.data) ? frame.data : frame
   const session_id = textValue(fields.session_id)
-  if (!session_id) return undefined
-  return told({
-    type: type as GitSessionEvent['type'],
+  if (!type || !session_id) return undefined
+  return {
+    type,
     session_id,
     changed_files_count:
       typeof fields.changed_files_count === 'number' ? fields.changed_files_count : undefined,
     head_commit_sha: textOf(fields.head_commit_sha),
     pull_request: fields.pull_request,
-  })
+  }
 }
 
 const limitOf = (value: unknown): number | undefined =>
@@ -418,7 +390,7 @@ export function contextUsageFromEvent(event: ProgressEvent, now = Date.now()): C
   const totalTokens = usage.total_tokens ?? (sum > 0 ? sum : undefined)
   const contextLimit = limitOf(event.context_limit)
   const filled = promptTokens && promptTokens > 0 ? promptTokens : totalTokens
-  return told({
+  return {
     model: model ?? undefined,
     promptTokens,
     completionTokens,
@@ -432,5 +404,5 @@ export function contextUsageFromEvent(event: ProgressEvent, now = Date.now()): C
       filled !== undefined && contextLimit !== undefined ? (filled / contextLimit) * 100 : undefined,
     source: 'provider',
     updatedAt: now,
-  })
+  }
 }

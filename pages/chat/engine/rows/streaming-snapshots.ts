@@ -64,9 +64,9 @@ export function stepOfToolDetail(detail: ToolDetail): AgentTraceStep {
     name: name || 'tool',
     content: result || label,
     status: isError ? 'failed' : detail.result === undefined ? 'running' : 'completed',
-    ...(id && { toolCallId: id }),
-    ...(argumentsText !== undefined && { arguments: argumentsText }),
-    ...(policy && { policy }),
+    toolCallId: id,
+    arguments: argumentsText,
+    policy,
     seeded: true,
   }
 }

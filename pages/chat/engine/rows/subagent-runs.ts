@@ -1,6 +1,6 @@
 /** The subagents that an agent has sent out, as its events, its tool calls or the backend's list tell of them. */
-import { isRecord, type JsonRecord, parseJsonRecord, textValue } from '@/core/json-record'
-import { isDispatchSubagentsTool } from '../message/subagents'
+import { isRecord, type JsonRecord, parseJsonRecord, textOf, textValue } from '@/core/json-record'
+import { isDispatchSubagentsTool, isSubagentRunning } from '../message/subagents'
 import type { AgentTraceStep, SubagentRun, SubagentStatus, ToolDetail } from '../message/chat-message'
 
 const LISTED_STATUS: ReadonlyMap<string, SubagentStatus> = new Map([
@@ -18,19 +18,15 @@ const LISTED_STATUS: ReadonlyMap<string, SubagentStatus> = new Map([
 export const ENDED_SUBAGENT: ReadonlySet<unknown> = new Set(['done', 'stopped', 'error', 'paused', 'timeout'])
 const LONGEST_ACTIVITY = 200
 
-const isFinished = (status: SubagentStatus): boolean => status !== 'running' && status !== 'paused'
-
 /** What every account of a run tells in the same words. */
 function runOf(entry: JsonRecord, sessionId: string, status: SubagentStatus, startedAt: number): SubagentRun {
-  const title = textValue(entry.title)
-  const messageId = textValue(entry.assistant_message_id) ?? textValue(entry.message_id)
   return {
     sessionId,
     name: textValue(entry.name) ?? 'subagent',
     status,
     startedAt,
-    ...(title && { title }),
-    ...(messageId && { messageId }),
+    title: textValue(entry.title),
+    messageId: textValue(entry.assistant_message_id) ?? textValue(entry.message_id),
   }
 }
 
@@ -42,10 +38,11 @@ export function parseSubagentList(list: unknown, now = Date.now()): SubagentRun[
     if (typeof sessionId !== 'string' || !sessionId) return []
     const status = LISTED_STATUS.get(textValue(entry.status)?.toLowerCase() ?? '') ?? 'running'
     const startedAt = typeof started_at === 'number' && Number.isFinite(started_at) ? started_at : now
+    const run = runOf(entry, sessionId, status, startedAt)
     return {
-      ...runOf(entry, sessionId, status, startedAt),
-      ...(isFinished(status) && { finishedAt: now }),
-      ...(status === 'running' && { latestActivity: 'Running in background…' }),
+      ...run,
+      finishedAt: isSubagentRunning(run) ? undefined : now,
+      latestActivity: status === 'running' ? 'Running in background…' : undefined,
     }
   })
 }
@@ -67,11 +64,12 @@ function runsOfResult(result: string | undefined, now: number): SubagentRun[] {
       const sessionId = textValue(entry.session_id)
       if (!sessionId) return []
       const status = ENDED_SUBAGENT.has(entry.status) ? (entry.status as SubagentStatus) : 'running'
-      const text = typeof entry.result === 'string' ? entry.result : undefined
+      const text = textOf(entry.result)
       return {
         ...runOf(entry, sessionId, status, now),
-        ...(text !== undefined && { result: text, latestActivity: text.trim().slice(0, LONGEST_ACTIVITY) }),
-        ...(status !== 'running' && { finishedAt: now }),
+        result: text,
+        latestActivity: text?.trim().slice(0, LONGEST_ACTIVITY),
+        finishedAt: status === 'running' ? undefined : now,
       }
     })
 }

@@ -6,11 +6,12 @@ import { isRunTool } from '../steps/tool-names'
 
 export const toolDetailFor = (
   name: string,
-  fields: Pick<ToolDetail, 'id' | 'arguments' | 'result' | 'isError'> = {},
-): ToolDetail => {
-  const runTool = isRunTool(name) ? parseRunToolArguments(fields.arguments) : undefined
-  return { name, ...fields, ...(runTool && { runTool }) }
-}
+  fields: Pick<ToolDetail, 'id' | 'arguments' | 'result' | 'isError'>,
+): ToolDetail => ({
+  name,
+  ...fields,
+  runTool: isRunTool(name) ? parseRunToolArguments(fields.arguments) : undefined,
+})
 
 /** Stands in for an agent's message that hasn't come yet. */
 export const toolCallMessageFor = (id: string, toolDetails: ToolDetail[], now = Date.now()): ChatMessage => ({

@@ -1,6 +1,7 @@
 /** The steps that an agent's turn consists of: how they are told apart, and how they grow while the agent works. */
-import { isRecord, parseJsonRecord, textValue } from '@/core/json-record'
+import { isRecord, parseJsonRecord, textOf, textValue } from '@/core/json-record'
 import { lookUp } from '@/core/look-up'
+import { remember } from '@/core/remember'
 import { thinkingStepTexts, toolStepLabel } from '../steps/tool-labels'
 import { isHiddenMetaTool } from '../steps/tool-names'
 import type { AgentTraceStep, ChatMessage } from '../message/chat-message'
@@ -30,17 +31,8 @@ function stepStatusOf(
   return type === 'tool_result' || content ? 'completed' : 'running'
 }
 
-const lines = new WeakMap<AgentTraceStep, readonly string[]>()
-
-/** The line of a step never changes, and a long turn asks for all its lines again with each new one. */
-function lineOf(step: AgentTraceStep): readonly string[] {
-  let line = lines.get(step)
-  if (!line) {
-    line = thinkingStepTexts([step])
-    lines.set(step, line)
-  }
-  return line
-}
+/** A long turn asks for all its lines again with each new one. */
+const lineOf = remember((step: AgentTraceStep) => thinkingStepTexts([step]))
 
 /** A trace that was there once stays worth opening. */
 export const withTrace = (message: ChatMessage, agentTrace: AgentTraceStep[]): ChatMessage => ({
@@ -67,25 +59,19 @@ function parseWireTraceStep(step: unknown, index: number): AgentTraceStep | unde
   const content = textValue(step.content)
   const durationMs = typeof step.duration_ms === 'number' ? step.duration_ms : undefined
   if (type === 'thought' || type === 'message')
-    return {
-      id: nextTextStepId(`${type}-${index}`),
-      type,
-      ...(content && { content }),
-      ...(durationMs !== undefined && { durationMs }),
-    }
+    return { id: nextTextStepId(`${type}-${index}`), type, content, durationMs }
   const name = textValue(step.name)
   const toolCallId = textValue(step.tool_call_id)
-  const argumentsText = typeof step.arguments === 'string' ? step.arguments : undefined
-  const sentStatus = typeof step.status === 'string' ? step.status : undefined
+  const argumentsText = textOf(step.arguments)
   return {
     id: toolStepId(toolCallId, name, argumentsText),
     type: 'tool_call',
-    status: stepStatusOf(type as 'tool_call' | 'tool_result', sentStatus, content),
-    ...(toolCallId && { toolCallId }),
-    ...(name && { name }),
-    ...(argumentsText !== undefined && { arguments: argumentsText }),
-    ...(content && { content }),
-    ...(durationMs !== undefined && { durationMs }),
+    status: stepStatusOf(type as 'tool_call' | 'tool_result', textOf(step.status), content),
+    toolCallId,
+    name,
+    arguments: argumentsText,
+    content,
+    durationMs,
   }
 }
 
@@ -160,7 +146,6 @@ export function applyToolStepToTrace(
 
   const name = event.name || held?.name
   const argumentsText = longer(held?.arguments, event.arguments)
-  const toolCallId = event.tool_call_id || held?.toolCallId
   const startedAt = held || isResult ? held?.startedAt : now
   const content = event.content || (isResult ? held && resultOf(held) : runningLine(name, argumentsText))
   const measured = isResult && startedAt !== undefined ? Math.max(0, now - startedAt) : undefined
@@ -169,13 +154,13 @@ export function applyToolStepToTrace(
     id: held?.id ?? toolStepId(event.tool_call_id, event.name, event.arguments),
     type: 'tool_call',
     status,
-    ...(toolCallId && { toolCallId }),
-    ...(name && { name }),
-    ...(argumentsText !== undefined && { arguments: argumentsText }),
-    ...(content && { content }),
-    ...(startedAt !== undefined && { startedAt }),
-    ...(durationMs !== undefined && { durationMs }),
-    ...(held?.policy && { policy: held.policy }),
+    toolCallId: event.tool_call_id || held?.toolCallId,
+    name,
+    arguments: argumentsText,
+    content,
+    startedAt,
+    durationMs,
+    policy: held?.policy,
   }
   return held ? trace.with(index, step) : [...trace, step]
 }

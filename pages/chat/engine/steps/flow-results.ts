@@ -41,14 +41,12 @@ export const parseFlowResultBlocks = (result: Text): FlowResult[] =>
     .flatMap((block) => {
       const flowId = fieldOf(block, 'id')
       if (flowId === undefined) return []
-      const [flowName, status] = [fieldOf(block, 'name'), fieldOf(block, 'status')]
-      const [applied, published] = [flagOf(block, 'applied'), flagOf(block, 'published')]
       return {
         flowId,
-        ...(flowName !== undefined && { flowName }),
-        ...(status !== undefined && { status }),
-        ...(applied !== undefined && { applied }),
-        ...(published !== undefined && { published }),
+        flowName: fieldOf(block, 'name'),
+        status: fieldOf(block, 'status'),
+        applied: flagOf(block, 'applied'),
+        published: flagOf(block, 'published'),
       }
     })
 

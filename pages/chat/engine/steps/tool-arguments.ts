@@ -8,13 +8,7 @@ export const parseRunToolArguments = (text: string | null | undefined): RunToolC
   const provider = textValue(call?.provider)
   const actionName = textValue(call?.name)
   if (!call || !provider || !actionName) return undefined
-  const connectionId = textValue(call.connection_id)
-  return {
-    provider,
-    actionName,
-    ...('input' in call && { input: call.input }),
-    ...(connectionId && { connectionId }),
-  }
+  return { provider, actionName, input: call.input, connectionId: textValue(call.connection_id) }
 }
 
 const canonical = (value: unknown): string => {
