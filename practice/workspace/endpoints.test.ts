@@ -8,7 +8,6 @@ import { canvasesApi, canvasSharesApi } from '@/core/endpoints/canvases'
 import { chatFilesApi } from '@/core/endpoints/chat-files'
 import { discussionsApi } from '@/core/endpoints/discussions'
 import { dmsApi } from '@/core/endpoints/dms'
-import { gitProvidersApi } from '@/core/endpoints/git-providers'
 import { connectedAppsApi, flowApi } from '@/core/endpoints/flows'
 import { integrationConnectionsApi, integrationsApi } from '@/core/endpoints/integrations'
 import { jamsApi } from '@/core/endpoints/jams'
@@ -428,13 +427,6 @@ describe('connections', () => {
         status: 400,
       },
     )
-    const { providers } = await gitProvidersApi.list()
-    const { connections } = await gitProvidersApi.listConnections(providers[0]!.key)
-    const hosted = await gitProvidersApi.listRepositories(
-      providers[0]!.key,
-      connections[0]!.integration_connection_id,
-    )
-    expect(hosted.repositories[0]?.full_name).toBe('northwind/storefront')
   })
 
   it('of MCP servers and Slack go through a sign-in and back', async () => {
@@ -551,7 +543,8 @@ it('keeps skills, tasks and memory as people leave them', async () => {
   expect(await taskApprovalsApi.decide(approval.id, { status: 'approved' })).toMatchObject({
     status: 'approved',
   })
-  expect((await tasksApi.get(approval.task_id)).pending_approvals).toEqual([])
+  const task = (await tasksApi.list()).find(({ id }) => id === approval.task_id)
+  expect(task?.pending_approvals).toEqual([])
 
   const hiring = await projectNamed('Hiring')
   const group = await memoryGroupsApi.create({ name: 'People', description: '' })

@@ -1,92 +1,44 @@
 /** Every call that the practice workspace answers, one file per resource. */
-import { agent } from './resources/agent'
-import { agentTurns } from './resources/agent-turns'
-import { canvasShares } from './resources/canvas-shares'
-import { canvasCalls } from './resources/canvases'
-import { connectService } from './resources/connect-service'
-import { discussions } from './resources/discussions'
-import { dms } from './resources/dms'
-import { flows } from './resources/flows'
-import { gitProviders } from './resources/git-providers'
-import { identityProvider } from './resources/identity-provider'
-import { integrations } from './resources/integrations'
-import { jams } from './resources/jams'
-import { keys } from './resources/keys'
-import { logs } from './resources/logs'
-import { mcpServers } from './resources/mcp-servers'
-import { me } from './resources/me'
-import { memory } from './resources/memory'
-import { messages } from './resources/messages'
-import { nango } from './resources/nango'
-import { notifications } from './resources/notifications'
-import { oauth } from './resources/oauth'
-import { orgs } from './resources/orgs'
-import { passkeyCalls } from './resources/passkeys'
-import { pii } from './resources/pii'
-import { projectFiles } from './resources/project-files'
-import { projectGit } from './resources/project-git'
-import { projectTools } from './resources/project-tools'
-import { projects } from './resources/projects'
-import { scheduleCalls } from './resources/schedules'
-import { search } from './resources/search'
-import { signIn } from './resources/sign-in'
-import { signUp } from './resources/sign-up'
-import { workspaceSkills } from './resources/skills'
-import { slack } from './resources/slack'
-import { support } from './resources/support'
-import { taskCalls } from './resources/tasks'
-import { threads } from './resources/threads'
-import { toolCalls } from './resources/tool-calls'
-import { topicWebhooks } from './resources/topic-webhooks'
-import { topics } from './resources/topics'
-import { unread } from './resources/unread'
-import { uploadCalls } from './resources/uploads'
-import { usage } from './resources/usage'
-import { users } from './resources/users'
-
-export const resources = [
-  ...agent,
-  ...agentTurns,
-  ...canvasShares,
-  ...canvasCalls,
-  ...connectService,
-  ...discussions,
-  ...dms,
-  ...flows,
-  ...gitProviders,
-  ...identityProvider,
-  ...integrations,
-  ...jams,
-  ...keys,
-  ...logs,
-  ...mcpServers,
-  ...me,
-  ...memory,
-  ...messages,
-  ...nango,
-  ...notifications,
-  ...oauth,
-  ...orgs,
-  ...passkeyCalls,
-  ...pii,
-  ...projectFiles,
-  ...projectGit,
-  ...projectTools,
-  ...projects,
-  ...scheduleCalls,
-  ...search,
-  ...signIn,
-  ...signUp,
-  ...workspaceSkills,
-  ...slack,
-  ...support,
-  ...taskCalls,
-  ...threads,
-  ...toolCalls,
-  ...topicWebhooks,
-  ...topics,
-  ...unread,
-  ...uploadCalls,
-  ...usage,
-  ...users,
-]
+export { agent } from './resources/agent'
+export { agentTurns } from './resources/agent-turns'
+export { canvasShares } from './resources/canvas-shares'
+export { canvasCalls } from './resources/canvases'
+export { connectService } from './resources/connect-service'
+export { discussions } from './resources/discussions'
+export { dms } from './resources/dms'
+export { flows } from './resources/flows'
+export { identityProvider } from './resources/identity-provider'
+export { integrations } from './resources/integrations'
+export { jams } from './resources/jams'
+export { keys } from './resources/keys'
+export { logs } from './resources/logs'
+export { mcpServers } from './resources/mcp-servers'
+export { me } from './resources/me'
+export { memory } from './resources/memory'
+export { messages } from './resources/messages'
+export { nango } from './resources/nango'
+export { notifications } from './resources/notifications'
+export { oauth } from './resources/oauth'
+export { orgs } from './resources/orgs'
+export { passkeyCalls } from './resources/passkeys'
+export { pii } from './resources/pii'
+export { projectFiles } from './resources/project-files'
+export { projectGit } from './resources/project-git'
+export { projectTools } from './resources/project-tools'
+export { projects } from './resources/projects'
+export { scheduleCalls } from './resources/schedules'
+export { search } from './resources/search'
+export { signIn } from './resources/sign-in'
+export { signUp } from './resources/sign-up'
+export { workspaceSkills } from './resources/skills'
+export { slack } from './resources/slack'
+export { support } from './resources/support'
+export { taskCalls } from './resources/tasks'
+export { threads } from './resources/threads'
+export { toolCalls } from './resources/tool-calls'
+export { topicWebhooks } from './resources/topic-webhooks'
+export { topics } from './resources/topics'
+export { unread } from './resources/unread'
+export { uploadCalls } from './resources/uploads'
+export { usage } from './resources/usage'
+export { users } from './resources/users'

@@ -18,7 +18,7 @@ import { INBOX_SOCKET_PATH, inboxes } from './talks/inboxes'
 import { mediaRooms } from './talks/jams'
 import { createLevers } from './levers'
 import { memberOf } from './people/people'
-import { resources } from './resources'
+import * as resources from './resources'
 import { createRouter } from './http/router'
 import { people, SAMPLE_PASSWORD } from './seed/people'
 import { seedWorld } from './seed/seed'
@@ -53,7 +53,7 @@ export interface PracticeWorkspace {
   close(): Promise<void>
 }
 
-const route = createRouter(resources)
+const route = createRouter(Object.values(resources).flat())
 
 const CLOCK_MS = 1000
 

@@ -70,11 +70,11 @@ export function takeNextTurn(world: World, conversation: Conversation): void {
 }
 
 function movesIn(world: World, conversation: Conversation, { sender_user_id, content }: StoredMessage) {
-  const { company_id } = conversation
+  const caller = { world, companyId: conversation.company_id, userId: sender_user_id ?? '' }
   return (
     flowMoves(world, conversation, content) ??
-    toolServerMoves(world, company_id, sender_user_id ?? '', content) ??
-    skillMoves(world, company_id, content) ??
+    toolServerMoves(caller, content) ??
+    skillMoves(caller, content) ??
     overviewMoves(world, conversation, content) ??
     movesFor(content)
   )
@@ -150,12 +150,8 @@ async function carryOutMove(world: World, run: Run, move: Move): Promise<boolean
     }
     case 'again': {
       const { conversation, question } = run
-      const moves = await toolServerMoves(
-        world,
-        conversation.company_id,
-        question.sender_user_id ?? '',
-        question.content,
-      )
+      const caller = { world, companyId: conversation.company_id, userId: question.sender_user_id ?? '' }
+      const moves = await toolServerMoves(caller, question.content)
       for (const next of moves ?? [say('It isn’t connected yet, so I leave it for now.')])
         if (!(await carryOutMove(world, run, next))) return false
       return true

@@ -2,11 +2,11 @@
 import type { Move } from './agent-script'
 import { say, tool } from './agent-showcases'
 import { skillText } from '../resources/skills'
-import type { World } from '../world'
+import type { Caller } from '../http/call'
 
-export function skillMoves(world: World, companyId: string, message: string): Move[] | undefined {
+export function skillMoves(caller: Caller, message: string): Move[] | undefined {
   const slug = /<<skill:([^>]+)>>/.exec(message)?.[1]
-  const text = slug && skillText(world, companyId, slug)
+  const text = slug && skillText(caller, slug)
   if (!text) return undefined
   const rules = text.replace(/^---\n.*?\n---\n/s, '').trim()
   return [

@@ -3,10 +3,10 @@ import type { Client } from '@modelcontextprotocol/sdk/client/index.js'
 
 import { asksFor, say, tool } from './agent-showcases'
 import type { Move } from './agent-script'
+import type { Caller } from '../http/call'
 import { askServer, usableServers } from '../integrations/mcp-servers'
 import type { McpServer } from '../integrations/mcp-servers'
 import { callTool, listTools } from '../integrations/tool-client'
-import type { World } from '../world'
 
 const wordsOf = ({ name }: McpServer): string =>
   name.charAt(0).toUpperCase() + name.slice(1).replaceAll('_', ' ')
@@ -15,18 +15,13 @@ const wordsOf = ({ name }: McpServer): string =>
 const names = (message: string, server: McpServer): boolean => asksFor(` ${message} `, ` ${server.name} `)
 
 /** None when the message names no server that the person's agents can reach. */
-export function toolServerMoves(
-  world: World,
-  companyId: string,
-  userId: string,
-  message: string,
-): Promise<Move[]> | undefined {
-  const server = usableServers(world, companyId, userId).find((one) => names(message, one))
+export function toolServerMoves(caller: Caller, message: string): Promise<Move[]> | undefined {
+  const server = usableServers(caller).find((one) => names(message, one))
   return (
     server &&
-    askServer({ world, companyId, userId }, server, (client) => useTool(client, server, message)).catch(
-      (failure: Error) => [say(`I could not reach ${wordsOf(server)}: ${failure.message}`)],
-    )
+    askServer(caller, server, (client) => useTool(client, server, message)).catch((failure: Error) => [
+      say(`I could not reach ${wordsOf(server)}: ${failure.message}`),
+    ])
   )
 }
 

@@ -10,13 +10,13 @@ import type {
 } from '@/core/endpoints/canvases'
 import type { Canvas } from '@/core/records'
 
-import { Refusal } from '../http/call'
+import { found, Refusal, withId } from '../http/call'
 import type { CallContext } from '../http/call'
 import { compileCanvas } from './canvas-compiler'
 import type { CanvasFiles } from './canvas-compiler'
 import { actionsOf, serviceOf, usableConnections } from '../integrations/integrations'
 import type { Connection } from '../integrations/integrations'
-import { isAdmin, projectUserIds, requireCompany } from '../people/people'
+import { isAdmin, ownRecords, projectUserIds } from '../people/people'
 import { canvasSources } from '../seed/canvas-sources'
 import { canvases as samples } from '../seed/canvases'
 import { DAY, isoAgo, stableId, worldPart } from '../world'
@@ -120,22 +120,16 @@ export function rightsOn(context: CallContext, canvas: StoredCanvas) {
   return { can_manage, can_edit: can_manage || isProjectMember(context, canvas) }
 }
 
-export function canvasesOf(context: CallContext): StoredCanvas[] {
-  const companyId = requireCompany(context)
-  return [...canvases(context.world).values()].filter(
+export const canvasesOf = (context: CallContext): StoredCanvas[] =>
+  ownRecords(context, canvases(context.world)).filter(
     (canvas) =>
-      canvas.company_id === companyId &&
-      (canvas.visibility === 'workspace' ||
-        canvas.owner_user_id === context.userId ||
-        (canvas.visibility === 'project' && isProjectMember(context, canvas))),
+      canvas.visibility === 'workspace' ||
+      canvas.owner_user_id === context.userId ||
+      (canvas.visibility === 'project' && isProjectMember(context, canvas)),
   )
-}
 
-export function requireCanvas(context: CallContext): StoredCanvas {
-  const canvas = canvasesOf(context).find((one) => one.id === context.params.id)
-  if (!canvas) throw new Refusal(404, 'There is no such canvas.')
-  return canvas
-}
+export const requireCanvas = (context: CallContext): StoredCanvas =>
+  withId(canvasesOf(context), context.params.id, 'canvas')
 
 export function requireManagedCanvas(context: CallContext): StoredCanvas {
   const canvas = requireCanvas(context)
@@ -165,8 +159,10 @@ const bundles = new WeakMap<CanvasFiles, Promise<CanvasBundle>>()
 
 /** Compiled once: the files of a version never change. */
 export function bundleOf({ versions }: StoredCanvas, version: number): Promise<CanvasBundle> {
-  const files = versions.find((one) => one.version === version)?.files
-  if (!files) throw new Refusal(404, 'There is no such version.')
+  const { files } = found(
+    versions.find((one) => one.version === version),
+    'There is no such version.',
+  )
   const bundle = bundles.get(files) ?? compileCanvas(files)
   bundles.set(files, bundle)
   return bundle

@@ -2,9 +2,9 @@
 import type { FlowRecord, FlowRun, FlowStepResult } from '@/core/endpoints/flows'
 import type { FlowGraph, FlowNode, FlowTriggerConfig } from '@/core/flow-graph'
 
-import { Refusal } from '../http/call'
+import { withId } from '../http/call'
 import type { CallContext } from '../http/call'
-import { requireCompany } from '../people/people'
+import { ownRecords, requireCompany } from '../people/people'
 import { nextFiring } from '../schedules/cron'
 import { schedules } from '../schedules/schedules'
 import { flowIdOf, samples } from '../seed/flows'
@@ -92,16 +92,10 @@ export function addFlow(context: CallContext, name: string): StoredFlow {
   return flow
 }
 
-export const flowsOf = (context: CallContext): StoredFlow[] => {
-  const companyId = requireCompany(context)
-  return [...flows(context.world).values()].filter(({ company_id }) => company_id === companyId)
-}
+export const flowsOf = (context: CallContext): StoredFlow[] => ownRecords(context, flows(context.world))
 
-export function requireFlow(context: CallContext): StoredFlow {
-  const flow = flowsOf(context).find(({ id }) => id === context.params.id)
-  if (!flow) throw new Refusal(404, 'There is no such flow.')
-  return flow
-}
+export const requireFlow = (context: CallContext): StoredFlow =>
+  withId(flowsOf(context), context.params.id, 'flow')
 
 export const flowRecord = (flow: StoredFlow): FlowRecord => ({
   id: flow.id,

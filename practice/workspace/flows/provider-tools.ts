@@ -2,9 +2,10 @@
 import type { FlowAction } from '@/core/endpoints/flows'
 
 import { record } from '../fields'
-import { Refusal } from '../http/call'
+import { found } from '../http/call'
+import type { Caller } from '../http/call'
 import { askServer, mcpServersOf } from '../integrations/mcp-servers'
-import type { Caller, McpServer } from '../integrations/mcp-servers'
+import type { McpServer } from '../integrations/mcp-servers'
 import { callTool, listActions } from '../integrations/tool-client'
 import { flowActionsOf } from '../seed/flow-apps'
 
@@ -30,8 +31,10 @@ export async function requireFlowTool(
 ): Promise<{ tool: FlowAction; run: (input: unknown) => Promise<unknown> }> {
   const server = mcpServersOf(caller).find((one) => providerOf(one) === provider)
   const tools = server ? await askServer(caller, server, listActions) : flowActionsOf(provider)
-  const tool = tools.find((one) => one.name === name)
-  if (!tool) throw new Refusal(404, `${provider} has no action “${name}”.`)
+  const tool = found(
+    tools.find((one) => one.name === name),
+    `${provider} has no action “${name}”.`,
+  )
   return {
     tool,
     async run(input) {

@@ -18,6 +18,9 @@ export interface CallContext {
   readonly companyId: string
 }
 
+/** On whose behalf something is done. */
+export type Caller = Pick<CallContext, 'world' | 'companyId' | 'userId'>
+
 export interface UploadedFile {
   field: string
   name: string
@@ -52,8 +55,32 @@ export class Refusal extends Error {
   }
 }
 
+/** The value, which has to be there. */
+export function found<Value>(value: Value | null | undefined, complaint: string): Value {
+  if (value === undefined || value === null) throw new Refusal(404, complaint)
+  return value
+}
+
 /** The value when it is text, else nothing: bodies and frames hold whatever the page sent. */
 export const text = (value: unknown): string => (typeof value === 'string' ? value : '')
+
+/** The one of these that the id names. */
+export const withId = <One extends { id: string }>(
+  records: readonly One[],
+  id: string | undefined,
+  kind: string,
+): One =>
+  found(
+    records.find((one) => one.id === id),
+    `There is no such ${kind}.`,
+  )
+
+/** The text without blanks around it. It has to hold something. */
+export function filled(value: unknown, complaint: string): string {
+  const words = text(value).trim()
+  if (!words) throw new Refusal(400, complaint)
+  return words
+}
 
 /** The texts of a list, else none. */
 export const texts = (value: unknown): string[] =>

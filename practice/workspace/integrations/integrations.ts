@@ -2,10 +2,10 @@
 import type { IntegrationAccessRequest, IntegrationRecord } from '@/core/endpoints/integrations'
 import type { IntegrationConnection, ShareRecord } from '@/core/records'
 
-import { Refusal, text } from '../http/call'
+import { Refusal, text, withId } from '../http/call'
 import type { CallContext } from '../http/call'
 import { notifyOfAccess } from '../talks/news'
-import { accountOf, isAdmin, requireCompany } from '../people/people'
+import { accountOf, isAdmin, ownRecords, requireCompany } from '../people/people'
 import { connections as samples, services } from '../seed/services'
 import type { ServiceAction } from '../seed/services'
 import { addShare, isSharedWith } from './shares'
@@ -72,7 +72,7 @@ export const serviceOf = (key: string) => services.find((service) => service.uni
 export const actionsOf = (provider: string): ServiceAction[] | undefined => serviceOf(provider)?.actions
 
 export const connectionsOf = (context: CallContext): Connection[] =>
-  [...connections(context.world).values()].filter((one) => one.company_id === context.companyId)
+  ownRecords(context, connections(context.world))
 
 export function relationshipOf(
   context: CallContext,
@@ -89,11 +89,8 @@ export function relationshipOf(
 export const usableConnections = (context: CallContext): Connection[] =>
   connectionsOf(context).filter((one) => !['none', 'admin'].includes(relationshipOf(context, one)))
 
-export function requireConnection(context: CallContext): Connection {
-  const connection = connectionsOf(context).find(({ id }) => id === context.params.id)
-  if (!connection) throw new Refusal(404, 'There is no such connection.')
-  return connection
-}
+export const requireConnection = (context: CallContext): Connection =>
+  withId(connectionsOf(context), context.params.id, 'connection')
 
 export function requireManagedConnection(context: CallContext): Connection {
   const connection = requireConnection(context)

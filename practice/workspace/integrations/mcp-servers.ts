@@ -3,10 +3,10 @@ import type { Client } from '@modelcontextprotocol/sdk/client/index.js'
 
 import type { McpServerConfig, ShareRecord } from '@/core/records'
 
-import { Refusal, text } from '../http/call'
-import type { CallContext } from '../http/call'
+import { filled, Refusal, text, withId } from '../http/call'
+import type { Caller, CallContext } from '../http/call'
 import { omit } from '../fields'
-import { accountOf, requireCompany } from '../people/people'
+import { accountOf, ownRecords, requireCompany } from '../people/people'
 import { withServer } from './tool-client'
 import type { ToolSession } from './tool-client'
 import { isoNow, newId, stableId, worldPart } from '../world'
@@ -39,17 +39,10 @@ const servers = worldPart((world) => {
   return new Map([[docs.id, docs]])
 })
 
-/** On whose behalf a server is asked. */
-export type Caller = Pick<CallContext, 'world' | 'companyId' | 'userId'>
+export const mcpServersOf = (caller: Caller): McpServer[] => ownRecords(caller, servers(caller.world))
 
-export const mcpServersOf = (context: Caller): McpServer[] =>
-  [...servers(context.world).values()].filter((server) => server.company_id === context.companyId)
-
-export function requireMcpServer(context: CallContext, id = context.params.id): McpServer {
-  const server = mcpServersOf(context).find((one) => one.id === id)
-  if (!server) throw new Refusal(404, 'There is no such server.')
-  return server
-}
+export const requireMcpServer = (context: CallContext, id = context.params.id): McpServer =>
+  withId(mcpServersOf(context), id, 'server')
 
 export function readConfig(value: unknown): McpServerConfig['config'] {
   const config = (value ?? {}) as McpServerConfig['config']
@@ -62,8 +55,7 @@ export function readConfig(value: unknown): McpServerConfig['config'] {
 
 export function addMcpServer(context: CallContext, fields: Record<string, unknown>): McpServer {
   const company_id = requireCompany(context)
-  const name = text(fields.name).trim()
-  if (!name) throw new Refusal(400, 'The server needs a name.')
+  const name = filled(fields.name, 'The server needs a name.')
   if (mcpServersOf(context).some((server) => server.name === name))
     throw new Refusal(409, `There is a server ${name} already.`)
   const server: McpServer = {
@@ -128,9 +120,9 @@ export async function askServer<Answer>(
 }
 
 /** What the person's agents can reach now. */
-export const usableServers = (world: World, companyId: string, userId: string): McpServer[] =>
-  [...servers(world).values()].filter((server) => {
-    const { company_id, enabled, trusted, config } = server
-    if (company_id !== companyId || !enabled || !trusted || config.transport === 'stdio') return false
-    return config.auth !== 'oauth' || signInFor(world, server, userId) !== undefined
+export const usableServers = (caller: Caller): McpServer[] =>
+  mcpServersOf(caller).filter((server) => {
+    const { enabled, trusted, config } = server
+    if (!enabled || !trusted || config.transport === 'stdio') return false
+    return config.auth !== 'oauth' || signInFor(caller.world, server, caller.userId) !== undefined
   })

@@ -1,7 +1,7 @@
 /** Invitations to a workspace: each works once, for seven days. */
 import { randomBytes } from 'node:crypto'
 
-import { Refusal } from '../http/call'
+import { found, Refusal } from '../http/call'
 import { companyOf, memberOf } from './people'
 import { isoNow, newId, sendMail, worldPart } from '../world'
 import type { World } from '../world'
@@ -52,12 +52,13 @@ export function createInvite(world: World, companyId: string, userId: string, em
 const isOpen = (world: World, invite: Invite) => !invite.used_at && invite.expires_at > isoNow(world)
 
 /** The open invitation of that id or token. */
-export function requireInvite(world: World, idOrToken: string): Invite {
-  const invite = [...invitesPart(world).values()].find(({ id, token }) => [id, token].includes(idOrToken))
-  if (!invite || !isOpen(world, invite))
-    throw new Refusal(404, 'This invitation was not found or has expired.')
-  return invite
-}
+export const requireInvite = (world: World, idOrToken: string): Invite =>
+  found(
+    [...invitesPart(world).values()].find(
+      (invite) => [invite.id, invite.token].includes(idOrToken) && isOpen(world, invite),
+    ),
+    'This invitation was not found or has expired.',
+  )
 
 export function cancelInvite(world: World, companyId: string, id: string): void {
   const invite = invitesPart(world).get(id)

@@ -1,7 +1,7 @@
 /** Who is in a workspace and in its projects, and who may do what there. */
 import type { OrgMembership, OrgUser } from '@/core/records'
 
-import { Refusal } from '../http/call'
+import { found, Refusal } from '../http/call'
 import type { CallContext } from '../http/call'
 import { omit, pick } from '../fields'
 import type { Account, Member, StoredCompany, StoredProject, World } from '../world'
@@ -9,22 +9,16 @@ import type { Account, Member, StoredCompany, StoredProject, World } from '../wo
 export const memberOf = (world: World, companyId: string, userId: string): Member | undefined =>
   world.members.find((member) => member.company_id === companyId && member.user_id === userId)
 
-export function accountOf(world: World, userId: string): Account {
-  const account = world.accounts.get(userId)
-  if (!account) throw new Refusal(404, 'There is no such user.')
-  return account
-}
+export const accountOf = (world: World, userId: string): Account =>
+  found(world.accounts.get(userId), 'There is no such user.')
 
 export const accountByEmail = (world: World, email: unknown): Account | undefined => {
   const wanted = String(email).trim().toLowerCase()
   return [...world.accounts.values()].find((account) => account.email === wanted)
 }
 
-export function companyOf(world: World, companyId: string): StoredCompany {
-  const company = world.companies.get(companyId)
-  if (!company) throw new Refusal(404, 'There is no such workspace.')
-  return company
-}
+export const companyOf = (world: World, companyId: string): StoredCompany =>
+  found(world.companies.get(companyId), 'There is no such workspace.')
 
 export const membershipsOf = (world: World, userId: string): OrgMembership[] =>
   world.members
@@ -34,9 +28,18 @@ export const membershipsOf = (world: World, userId: string): OrgMembership[] =>
     })
 
 /** The workspace of the call; a call that needs one is refused without it. */
-export function requireCompany({ companyId }: CallContext): string {
+export function requireCompany({ companyId }: Pick<CallContext, 'companyId'>): string {
   if (!companyId) throw new Refusal(400, 'Choose a workspace first.')
   return companyId
+}
+
+/** The records that belong to the workspace of the call. */
+export function ownRecords<Stored extends { company_id: string | null }>(
+  context: Pick<CallContext, 'companyId'>,
+  records: ReadonlyMap<string, Stored>,
+): Stored[] {
+  const companyId = requireCompany(context)
+  return [...records.values()].filter(({ company_id }) => company_id === companyId)
 }
 
 /** Owners may do all that admins may. */

@@ -1,5 +1,5 @@
 /** Files by path. A path that ends in "/" is a folder that nothing lies in yet. */
-import { Refusal, text } from '../http/call'
+import { found, Refusal, text } from '../http/call'
 
 export type FileTree = Map<string, Buffer>
 
@@ -11,11 +11,8 @@ export function cleanPath(value: unknown): string {
   return names.join('/')
 }
 
-export function requireFile(tree: FileTree, path: string): Buffer {
-  const content = tree.get(path)
-  if (!content) throw new Refusal(404, `File not found: ${path}`)
-  return content
-}
+export const requireFile = (tree: FileTree, path: string): Buffer =>
+  found(tree.get(path), `File not found: ${path}`)
 
 /** The paths at or below a file or folder. */
 const pathsWithin = (tree: FileTree, path: string): string[] =>

@@ -5,7 +5,7 @@
 import type { PullRequest, PullRequestCommit } from '@/core/endpoints/project-git'
 import type { GitSession } from '@/core/records'
 
-import { Refusal } from '../http/call'
+import { found, Refusal } from '../http/call'
 import type { FileTree } from './file-tree'
 import { fileStore } from './project-files'
 import { branches } from '../seed/branches'
@@ -42,11 +42,11 @@ export function worktreesOf(world: World, project: StoredProject): Worktree[] {
     )
 }
 
-export function requireWorktree(world: World, project: StoredProject, sessionId: unknown): Worktree {
-  const worktree = worktreesOf(world, project).find(({ record }) => record.session_id === sessionId)
-  if (!worktree) throw new Refusal(404, 'Git session not found.')
-  return worktree
-}
+export const requireWorktree = (world: World, project: StoredProject, sessionId: unknown): Worktree =>
+  found(
+    worktreesOf(world, project).find(({ record }) => record.session_id === sessionId),
+    'Git session not found.',
+  )
 
 /** Tells the conversations that work in the worktree. */
 export function announceWorktree(

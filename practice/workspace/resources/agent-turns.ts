@@ -120,9 +120,8 @@ export const agentTurns = [
 
   /** The gateway to the agent's model. */
   publicPost('/model/v1/moves', async (context) => {
-    const { companyId, userId } = requireCredential(context, 'model')
     const message = text(context.body.message)
-    const own = await toolServerMoves(context.world, companyId, userId, message)
+    const own = await toolServerMoves({ ...context, ...requireCredential(context, 'model') }, message)
     return singleMoves(own ?? movesFor(message, `http://${context.headers.host}/site`))
   }),
 ]

@@ -7,7 +7,7 @@ import type {
   SnapshotCaptureEntry,
 } from '@/core/endpoints/canvases'
 
-import { del, get, post, publicGet, Refusal, text } from '../http/call'
+import { del, get, post, publicGet, Refusal, text, withId } from '../http/call'
 import type { CallContext } from '../http/call'
 import { bundleOf, canvases, connectionsFor, requireGrant, requireManagedCanvas } from '../canvases/canvases'
 import type { StoredCanvas, StoredShare } from '../canvases/canvases'
@@ -121,9 +121,7 @@ export const canvasShares = [
   }),
 
   del('/canvases/:id/shares/:shareId', (context) => {
-    const share = requireManagedCanvas(context).shares.find((one) => one.id === context.params.shareId)
-    if (!share) throw new Refusal(404, 'There is no such link.')
-    share.status = 'revoked'
+    withId(requireManagedCanvas(context).shares, context.params.shareId, 'link').status = 'revoked'
   }),
 
   publicGet<SharedCanvasSnapshot>('/canvas-shares/:token', (context) => {

@@ -4,7 +4,6 @@ import type {
   CanvasDetail,
   CanvasProvider,
   CanvasStorageRecord,
-  CanvasVersion,
 } from '@/core/endpoints/canvases'
 import type { Canvas } from '@/core/records'
 
@@ -57,19 +56,15 @@ function providerOf(context: CallContext, canvas: StoredCanvas, provider: string
   }
 }
 
-/** All versions may do what the newest may. */
-const versionsOf = (canvas: StoredCanvas): CanvasVersion[] =>
-  canvas.versions.map((version) => ({
-    ...omit(version, 'files'),
-    manifest_hash: manifestHash(canvas),
-    manifest: { storage: canvas.storage },
-  }))
-
 function detailOf(context: CallContext, canvas: StoredCanvas): CanvasDetail {
   const grant = canvas.grants.get(context.userId)
   return {
     artifact: recordOf(context, canvas),
-    version: versionsOf(canvas).at(-1)!,
+    version: {
+      ...omit(canvas.versions.at(-1)!, 'files'),
+      manifest_hash: manifestHash(canvas),
+      manifest: { storage: canvas.storage },
+    },
     capabilities: canvas.capabilities.map((capability) => ({
       ...capability,
       available: connectionsFor(context, capability.provider).length > 0,
@@ -163,9 +158,6 @@ export const canvasCalls = [
     canvas.updated_at = isoNow(world)
     return recordOf(context, canvas)
   }),
-  get<{ versions: CanvasVersion[] }>('/canvases/:id/versions', (context) => ({
-    versions: versionsOf(requireCanvas(context)).toReversed(),
-  })),
   get<CanvasBundle>('/canvases/:id/versions/:version/bundle', (context) =>
     bundleOf(requireCanvas(context), Number(context.params.version)),
   ),

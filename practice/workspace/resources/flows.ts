@@ -12,7 +12,7 @@ import type {
 import type { FlowGraph } from '@/core/flow-graph'
 
 import { record } from '../fields'
-import { del, get, post, publicPost, put, Refusal, text } from '../http/call'
+import { del, get, post, publicPost, put, Refusal, text, withId } from '../http/call'
 import type { CallContext } from '../http/call'
 import { addConversation, threadRecord } from '../talks/conversations'
 import { runRecord, startRun } from '../flows/flow-runs'
@@ -49,11 +49,7 @@ function saveFlow(context: CallContext): FlowRecord {
   return flowRecord(flow)
 }
 
-function requireRun(context: CallContext) {
-  const run = requireFlow(context).runs.find(({ id }) => id === context.params.runId)
-  if (!run) throw new Refusal(404, 'There is no such run.')
-  return run
-}
+const requireRun = (context: CallContext) => withId(requireFlow(context).runs, context.params.runId, 'run')
 
 function newSecret({ headers }: CallContext, flow: StoredFlow): { url: string } {
   flow.webhookSecret = newId()

@@ -4,9 +4,9 @@ import type {
   IntegrationDetail,
   IntegrationRecord,
 } from '@/core/endpoints/integrations'
-import type { IntegrationConnection, ShareRecord } from '@/core/records'
+import type { IntegrationConnection } from '@/core/records'
 
-import { del, get, patch, post, put, Refusal, text, texts } from '../http/call'
+import { del, get, patch, post, Refusal, text, texts, withId } from '../http/call'
 import type { CallContext } from '../http/call'
 import { omit } from '../fields'
 import {
@@ -22,7 +22,7 @@ import {
 } from '../integrations/integrations'
 import type { Connection } from '../integrations/integrations'
 import { notifyOfAccess } from '../talks/news'
-import { accountOf, memberOf } from '../people/people'
+import { accountOf } from '../people/people'
 import { addShare, removeShare } from '../integrations/shares'
 import { isoNow } from '../world'
 
@@ -59,9 +59,6 @@ export const integrations = [
       .flatMap((one) => pendingOnly(context, one)),
   ),
 
-  post('/integrations/install', (context) => recordOf(context, addConnection(context, context.body))),
-  post('/integrations/install/oauth', (context) => recordOf(context, addConnection(context, context.body))),
-
   get<IntegrationDetail>('/integrations/:id', (context) => {
     const connection = requireConnection(context)
     if (relationshipOf(context, connection) === 'none')
@@ -91,16 +88,6 @@ export const integrations = [
     removeConnection(context.world, requireManagedConnection(context).id)
   }),
 
-  post('/integrations/:id/reassign', (context) => {
-    const connection = requireManagedConnection(context)
-    const owner_id = text(context.body.new_owner_id)
-    if (!memberOf(context.world, context.companyId, owner_id))
-      throw new Refusal(404, 'There is no such member.')
-    connection.owner_id = owner_id
-    return recordOf(context, connection)
-  }),
-
-  get<ShareRecord[]>('/integrations/:id/shares', (context) => requireManagedConnection(context).shares),
   post('/integrations/:id/shares', (context) => {
     const { subject_type, subject_id } = context.body
     return addShare(context.world, requireManagedConnection(context).shares, subject_type, subject_id)
@@ -121,8 +108,7 @@ export const integrations = [
   post<IntegrationAccessRequest>('/integrations/:id/access-requests/:requestId/decide', (context) => {
     const connection = requireManagedConnection(context)
     const { requests, shares } = connection
-    const request = requests.find((one) => one.id === context.params.requestId)
-    if (!request) throw new Refusal(404, 'There is no such request.')
+    const request = withId(requests, context.params.requestId, 'request')
     if (request.status !== 'pending') throw new Refusal(409, 'This request has already been decided.')
     request.status = context.body.decision === 'approve' ? 'approved' : 'denied'
     if (request.status === 'approved') {
@@ -143,12 +129,4 @@ export const integrations = [
   post<IntegrationConnection>('/integration-connections', (context) =>
     connectionRecord(addConnection(context, context.body)),
   ),
-  put<IntegrationConnection>('/integration-connections/:id', (context) => {
-    const connection = requireManagedConnection(context)
-    const { label, is_active } = context.body
-    if (label !== undefined) connection.label = text(label).trim() || null
-    if (is_active !== undefined) connection.is_active = is_active === true
-    connection.updated_at = isoNow(context.world)
-    return connectionRecord(connection)
-  }),
 ]

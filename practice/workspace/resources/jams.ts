@@ -7,7 +7,7 @@ import type {
 } from '@/core/endpoints/jams'
 import type { Jam } from '@/core/records'
 
-import { get, patch, post, publicGet, publicPost, Refusal, Reply, text, texts } from '../http/call'
+import { found, get, post, publicGet, publicPost, Refusal, Reply, text, texts } from '../http/call'
 import type { CallContext } from '../http/call'
 import { keepCompany } from '../talks/call-company'
 import { requireConversation } from '../talks/conversations'
@@ -91,11 +91,11 @@ function addRequest(
   return request
 }
 
-function requireRequest(jam: StoredJam, id: string | undefined): JoinRequest {
-  const request = jam.requests.find((one) => one.id === id)
-  if (!request) throw new Refusal(404, 'Nobody waits under this number.')
-  return request
-}
+const requireRequest = ({ requests }: StoredJam, id: string | undefined): JoinRequest =>
+  found(
+    requests.find((one) => one.id === id),
+    'Nobody waits under this number.',
+  )
 
 const guestRecord = ({ id, status }: JoinRequest) => ({ request_id: id, status })
 
@@ -148,11 +148,6 @@ export const jams = [
     if (people.length === 0) throw new Refusal(400, 'Choose whom to call.')
     const frame = { type: 'jam_ring', jam_id, anchor_type, anchor_id, started_at, started_by: userId }
     for (const id of people) world.announce.toUser(companyId, id, frame)
-  }),
-  patch('/jams/:id/media-state', (context) => {
-    const own = requireJam(context).participants.find((one) => one.user_id === context.userId)
-    if (!own) throw new Refusal(409, 'You are not in this call.')
-    return Object.assign(own, context.body, { user_id: context.userId })
   }),
   get<JamTranscriptSegment[]>('/jams/:id/transcript', (context) => {
     const limit = Number(context.query.get('limit'))

@@ -1,10 +1,10 @@
 /** The workspace's secrets. Their values leave the service only one by one, on request. */
 import type { Secret } from '@/core/endpoints/secrets'
 
-import { del, get, post, put, Refusal, text } from '../http/call'
+import { del, get, post, put, Refusal, text, withId } from '../http/call'
 import type { CallContext } from '../http/call'
 import { omit } from '../fields'
-import { requireAdmin, requireCompany } from '../people/people'
+import { ownRecords, requireAdmin } from '../people/people'
 import { DAY, isoAgo, isoNow, newId, stableId, worldPart } from '../world'
 import type { World } from '../world'
 
@@ -44,16 +44,10 @@ const secrets = worldPart((world) => {
 
 const secretRecord = (secret: StoredSecret) => omit(secret, 'company_id', 'created_by', 'value')
 
-const secretsOf = (context: CallContext): StoredSecret[] => {
-  const companyId = requireCompany(context)
-  return [...secrets(context.world).values()].filter((secret) => secret.company_id === companyId)
-}
+const secretsOf = (context: CallContext): StoredSecret[] => ownRecords(context, secrets(context.world))
 
-function requireSecret(context: CallContext): StoredSecret {
-  const secret = secretsOf(context).find(({ id }) => id === context.params.id)
-  if (!secret) throw new Refusal(404, 'There is no such secret.')
-  return secret
-}
+const requireSecret = (context: CallContext): StoredSecret =>
+  withId(secretsOf(context), context.params.id, 'secret')
 
 /** People may take back what they have made themselves. */
 function requireOwnSecret(context: CallContext): StoredSecret {
@@ -68,11 +62,7 @@ export const withSecretValues = (
   companyId: string,
   texts: Readonly<Record<string, string>>,
 ): Record<string, string> => {
-  const values = new Map(
-    [...secrets(world).values()]
-      .filter((one) => one.company_id === companyId)
-      .map((one) => [one.name, one.value]),
-  )
+  const values = new Map(ownRecords({ companyId }, secrets(world)).map((one) => [one.name, one.value]))
   const fill = (value: string) =>
     value.replaceAll(/\$\{(\w+)\}/g, (_, name: string) => values.get(name) ?? '')
   return Object.fromEntries(Object.entries(texts).map(([name, value]) => [name, fill(value)]))
@@ -103,8 +93,6 @@ export const keys = [
     secrets(context.world).set(secret.id, secret)
     return secretRecord(secret)
   }),
-
-  get<Secret>('/keys/:id', (context) => secretRecord(requireSecret(context))),
 
   get<{ value: string }>('/keys/:id/value', (context) => {
     const secret = requireSecret(context)

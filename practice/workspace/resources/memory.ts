@@ -2,9 +2,10 @@
 import type { MemoryConnector, MemoryGroup } from '@/core/endpoints/memory'
 
 import { noteEvent } from '../audit'
-import { del, get, post, put, Refusal, text } from '../http/call'
+import { pick } from '../fields'
+import { del, filled, get, post, put, Refusal, text, withId } from '../http/call'
 import type { CallContext } from '../http/call'
-import { isAdmin, projectUserIds, requireAdmin, requireCompany, requireProject } from '../people/people'
+import { isAdmin, ownRecords, projectUserIds, requireCompany, requireProject } from '../people/people'
 import { HOUR, isoAgo, isoNow, newId, stableId, worldPart } from '../world'
 
 type StoredConnector = MemoryConnector & { company_id: string }
@@ -29,12 +30,6 @@ const connectors = worldPart((world) => {
     add('Old wiki', 'web', 'error', 80),
   ])
 })
-
-function requireConnector(context: CallContext): StoredConnector {
-  const connector = connectors(context.world).get(context.params.id ?? '')
-  if (connector?.company_id !== requireCompany(context)) throw new Refusal(404, 'There is no such connector.')
-  return connector
-}
 
 interface StoredGroup {
   id: string
@@ -75,66 +70,26 @@ function groupRecord(context: CallContext, group: StoredGroup): MemoryGroup {
     project_count: projects.length,
     projects: projects
       .filter((project) => projectUserIds(world, project).includes(userId))
-      .map((project) => ({
-        id: project.id,
-        name: project.name,
-        status: project.status,
-        is_personal: project.is_personal,
-        meta: project.meta,
-      })),
+      .map((project) => pick(project, 'id', 'name', 'status', 'is_personal', 'meta')),
     created_at,
     can_manage: mayManage(context, group),
   }
 }
 
 function requireGroup(context: CallContext): StoredGroup {
-  const group = groups(context.world).get(context.params.groupId ?? '')
-  if (group?.company_id !== requireCompany(context)) throw new Refusal(404, 'There is no such memory system.')
+  const group = withId(ownRecords(context, groups(context.world)), context.params.groupId, 'memory system')
   if (!mayManage(context, group)) throw new Refusal(403, 'Only its maker and admins can change this.')
   return group
 }
 
-function nameOf({ body }: CallContext): string {
-  const name = text(body.name).trim()
-  if (!name) throw new Refusal(400, 'A memory system needs a name.')
-  return name
-}
+const nameOf = ({ body }: CallContext): string => filled(body.name, 'A memory system needs a name.')
 
 export const memory = [
-  get<MemoryConnector[]>('/memory/connectors', (context) => {
-    const companyId = requireCompany(context)
-    return [...connectors(context.world).values()].filter((one) => one.company_id === companyId)
-  }),
-  post<MemoryConnector>('/memory/connectors', (context) => {
-    requireAdmin(context)
-    const connector: StoredConnector = {
-      id: newId(),
-      company_id: context.companyId,
-      name: nameOf(context),
-      connector_type: text(context.body.connector_type) || 'web',
-      status: 'connected',
-      last_sync_at: null,
-    }
-    connectors(context.world).set(connector.id, connector)
-    return connector
-  }),
-  get<Record<string, unknown>>('/memory/connectors/:id/status', (context) => {
-    const { status, last_sync_at } = requireConnector(context)
-    return { status, last_sync_at }
-  }),
-  post('/memory/connectors/:id/sync', (context) =>
-    Object.assign(requireConnector(context), { status: 'connected', last_sync_at: isoNow(context.world) }),
-  ),
-  del('/memory/connectors/:id', (context) => {
-    requireAdmin(context)
-    connectors(context.world).delete(requireConnector(context).id)
-  }),
+  get<MemoryConnector[]>('/memory/connectors', (context) => ownRecords(context, connectors(context.world))),
 
-  get<MemoryGroup[]>('/memory/groups', (context) => {
-    const companyId = requireCompany(context)
-    const own = [...groups(context.world).values()].filter((group) => group.company_id === companyId)
-    return own.map((group) => groupRecord(context, group))
-  }),
+  get<MemoryGroup[]>('/memory/groups', (context) =>
+    ownRecords(context, groups(context.world)).map((group) => groupRecord(context, group)),
+  ),
   post<MemoryGroup>('/memory/groups', (context) => {
     const group: StoredGroup = {
       id: newId(),

@@ -1,9 +1,8 @@
 /** Workspaces: making, joining and naming them, invitations and ownership. */
 import type { InviteResolution, OrgCheckResult, OrgInvite } from '@/core/endpoints/organisation'
-import type { Company } from '@/core/records'
 
 import { noteEvent } from '../audit'
-import { del, get, patch, post, publicGet, Refusal, text } from '../http/call'
+import { del, filled, get, patch, post, publicGet, Refusal, text } from '../http/call'
 import { addMember, createCompany } from '../people/companies'
 import { cancelInvite, createInvite, invitesOf, pendingInvites, requireInvite } from '../people/invites'
 import {
@@ -11,7 +10,6 @@ import {
   accountOf,
   companyOf,
   memberOf,
-  membershipsOf,
   requireAdmin,
   requireCompany,
 } from '../people/people'
@@ -21,14 +19,10 @@ import { isoNow } from '../world'
 const domainOf = (email: string) => email.slice(email.indexOf('@') + 1)
 
 export const orgs = [
-  get<Company[]>('/orgs', ({ world, userId }) => membershipsOf(world, userId).map(({ company }) => company)),
-
   patch('/orgs', (context) => {
     requireAdmin(context)
     const company = companyOf(context.world, context.companyId)
-    const name = text(context.body.name).trim()
-    if (!name) throw new Refusal(400, 'A workspace needs a name.')
-    company.name = name
+    company.name = filled(context.body.name, 'A workspace needs a name.')
     return company
   }),
 
@@ -69,8 +63,7 @@ export const orgs = [
   }),
 
   post<{ company: { id: string } }>('/orgs/create', ({ world, userId, body }) => {
-    const name = text(body.name).trim()
-    if (!name) throw new Refusal(400, 'A workspace needs a name.')
+    const name = filled(body.name, 'A workspace needs a name.')
     if (name.length > 100) throw new Refusal(400, 'The name is too long: 100 characters are the most.')
     const company = createCompany(world, name, text(body.domain), userId)
     noteEvent({ world, companyId: company.id, userId }, 'org.created', { name })

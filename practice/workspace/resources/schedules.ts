@@ -3,31 +3,27 @@ import type { ScheduleRunHistory } from '@/core/endpoints/schedules'
 import type { Schedule, ScheduleRun } from '@/core/records'
 import { isTimeZone } from '@/core/time-zone'
 
-import { del, get, post, put, Refusal, text } from '../http/call'
+import { del, filled, get, post, put, Refusal, text, withId } from '../http/call'
 import type { CallContext } from '../http/call'
 import { nextFiring } from '../schedules/cron'
 import { omit } from '../fields'
-import { projectUserIds, requireCompany, requireProject } from '../people/people'
+import { ownRecords, projectUserIds, requireCompany, requireProject } from '../people/people'
 import { schedules } from '../schedules/schedules'
 import type { StoredRun, StoredSchedule } from '../schedules/schedules'
 import { runsOf } from '../schedules/timetable'
 import { newId } from '../world'
 
 /** Those of the projects that the caller is in. */
-function schedulesOf(context: CallContext): StoredSchedule[] {
+const schedulesOf = (context: CallContext): StoredSchedule[] => {
   const { world, userId } = context
-  const companyId = requireCompany(context)
-  return [...schedules(world).values()].filter((schedule) => {
-    const project = world.projects.get(schedule.project_id ?? '')
-    return schedule.company_id === companyId && project && projectUserIds(world, project).includes(userId)
+  return ownRecords(context, schedules(world)).filter(({ project_id }) => {
+    const project = world.projects.get(project_id ?? '')
+    return project && projectUserIds(world, project).includes(userId)
   })
 }
 
-function requireSchedule(context: CallContext): StoredSchedule {
-  const schedule = schedulesOf(context).find((one) => one.id === context.params.id)
-  if (!schedule) throw new Refusal(404, 'There is no such schedule.')
-  return schedule
-}
+const requireSchedule = (context: CallContext): StoredSchedule =>
+  withId(schedulesOf(context), context.params.id, 'schedule')
 
 function recordOf({ world }: CallContext, schedule: StoredSchedule): Schedule {
   const { enabled, cron_expression, timezone, project_id } = schedule
@@ -47,7 +43,7 @@ function applyFields(context: CallContext, schedule: StoredSchedule): Schedule {
   const changed = { ...schedule }
   for (const field of fields) if (body[field] !== undefined) changed[field] = text(body[field])
   if (body.enabled !== undefined) changed.enabled = body.enabled === true
-  if (!changed.name.trim()) throw new Refusal(400, 'A schedule needs a name.')
+  filled(changed.name, 'A schedule needs a name.')
   requireProject(context, changed.project_id ?? undefined)
   if (!isTimeZone(changed.timezone)) throw new Refusal(400, `There is no time zone ${changed.timezone}.`)
   if (nextFiring(changed.cron_expression, changed.timezone, world.now().getTime()) === null)
@@ -61,11 +57,8 @@ function applyFields(context: CallContext, schedule: StoredSchedule): Schedule {
   return recordOf(context, schedule)
 }
 
-function requireRun(context: CallContext): StoredRun {
-  const run = requireSchedule(context).runs.find((one) => one.id === context.params.runId)
-  if (!run) throw new Refusal(404, 'There is no such run.')
-  return run
-}
+const requireRun = (context: CallContext): StoredRun =>
+  withId(requireSchedule(context).runs, context.params.runId, 'run')
 
 const runRecord = (run: StoredRun) => omit(run, 'steps')
 

@@ -1,13 +1,12 @@
 import type { WorkspaceSkillFile } from '@/core/endpoints/skills'
 import type { WorkspaceSkill } from '@/core/records'
 
-import { del, get, post, put, Refusal, text } from '../http/call'
-import type { CallContext } from '../http/call'
+import { del, filled, found, get, post, put, Refusal, text } from '../http/call'
+import type { Caller, CallContext } from '../http/call'
 import { omit } from '../fields'
 import { requireCompany } from '../people/people'
 import { builtIn, custom } from '../seed/skills'
 import { isoNow, stableId, worldPart } from '../world'
-import type { World } from '../world'
 
 interface StoredSkill extends WorkspaceSkill {
   /** None for the built-in ones, which every workspace has. */
@@ -49,31 +48,28 @@ const skills = worldPart((world) => {
   return [...own, ...general]
 })
 
-const skillsOf = (context: CallContext): StoredSkill[] => {
+const skillsOf = (context: Caller): StoredSkill[] => {
   const companyId = requireCompany(context)
   return skills(context.world).filter((skill) => skill.company_id === null || skill.company_id === companyId)
 }
 
 /** What a skill of the workspace tells agents to do. */
-export function skillText(world: World, companyId: string, slug: string): string | undefined {
-  const isKnown = ({ company_id }: StoredSkill) => company_id === null || company_id === companyId
-  const skill = skills(world).find((one) => one.slug === slug && isKnown(one))
-  return skill && contentOf(skill)
-}
+export const skillText = (caller: Caller, slug: string): string | undefined =>
+  skillsOf(caller)
+    .find((one) => one.slug === slug)
+    ?.files.find(({ path }) => path === ROOT_FILE)?.content
 
-function requireSkill(context: CallContext): StoredSkill {
-  const skill = skillsOf(context).find((one) => one.slug === context.params.slug)
-  if (!skill) throw new Refusal(404, 'There is no such skill.')
-  return skill
-}
+const requireSkill = (context: CallContext): StoredSkill =>
+  found(
+    skillsOf(context).find((one) => one.slug === context.params.slug),
+    'There is no such skill.',
+  )
 
 function requireOwnSkill(context: CallContext): StoredSkill {
   const skill = requireSkill(context)
   if (skill.company_id === null) throw new Refusal(403, 'Built-in skills cannot be changed. Fork it instead.')
   return skill
 }
-
-const contentOf = ({ files }: StoredSkill) => files.find(({ path }) => path === ROOT_FILE)?.content ?? ''
 
 const recordOf = (skill: StoredSkill): WorkspaceSkill => omit(skill, 'company_id', 'files')
 
@@ -85,8 +81,7 @@ const slugPart = (value: unknown, fallback: string) =>
     .replace(/^-|-$/g, '') || fallback
 
 function addSkill(context: CallContext, fields: Partial<StoredSkill> & { files: WorkspaceSkillFile[] }) {
-  const name = slugPart(context.body.name, '')
-  if (!name) throw new Refusal(400, 'A skill needs a name.')
+  const name = filled(slugPart(context.body.name, ''), 'A skill needs a name.')
   const category = slugPart(context.body.category, 'custom')
   const slug = `${category}/${name}`
   if (skillsOf(context).some((skill) => skill.slug === slug))
@@ -146,9 +141,6 @@ export const workspaceSkills = [
     const all = skills(context.world)
     all.splice(all.indexOf(requireOwnSkill(context)), 1)
   }),
-  get<{ content: string }>('/workspace-skills/:slug/content', (context) => ({
-    content: contentOf(requireSkill(context)),
-  })),
   get<{ files: WorkspaceSkillFile[]; editable: boolean }>('/workspace-skills/:slug/files', (context) => {
     const { files, company_id } = requireSkill(context)
     return { files, editable: company_id !== null }

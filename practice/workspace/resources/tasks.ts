@@ -1,10 +1,10 @@
 import type { Task, TaskApproval } from '@/core/endpoints/tasks'
 
-import { del, get, patch, post, put, Refusal, text } from '../http/call'
+import { get, post, Refusal, text, withId } from '../http/call'
 import type { CallContext } from '../http/call'
 import { omit } from '../fields'
-import { requireCompany } from '../people/people'
-import { isoAgo, isoNow, newId, stableId, worldPart } from '../world'
+import { ownRecords } from '../people/people'
+import { isoAgo, isoNow, stableId, worldPart } from '../world'
 
 interface StoredTask extends Task {
   company_id: string
@@ -46,18 +46,8 @@ const tasks = worldPart((world) => {
   ])
 })
 
-const tasksOf = (context: CallContext) => {
-  const companyId = requireCompany(context)
-  return [...tasks(context.world).values()]
-    .filter((task) => task.company_id === companyId)
-    .sort((a, b) => a.position - b.position)
-}
-
-function requireTask(context: CallContext): StoredTask {
-  const task = tasksOf(context).find((one) => one.id === context.params.id)
-  if (!task) throw new Refusal(404, 'There is no such task.')
-  return task
-}
+const tasksOf = (context: CallContext) =>
+  ownRecords(context, tasks(context.world)).sort((a, b) => a.position - b.position)
 
 const recordOf = (task: StoredTask): Task => ({
   ...omit(task, 'company_id', 'approvals'),
@@ -68,41 +58,9 @@ const DECISIONS = ['approved', 'declined', 'custom'] as const
 
 export const taskCalls = [
   get<Task[]>('/tasks', (context) => tasksOf(context).map(recordOf)),
-  post<Task>('/tasks', (context) => {
-    const title = text(context.body.title).trim()
-    if (!title) throw new Refusal(400, 'A task needs a title.')
-    const task: StoredTask = {
-      status: 'todo',
-      position: tasksOf(context).length,
-      ...context.body,
-      id: newId(),
-      company_id: requireCompany(context),
-      title,
-      approvals: [],
-    }
-    tasks(context.world).set(task.id, task)
-    return recordOf(task)
-  }),
-  get<Task>('/tasks/:id', (context) => recordOf(requireTask(context))),
-  put<Task>('/tasks/:id', (context) => {
-    const task = requireTask(context)
-    const { id, company_id, approvals } = task
-    return recordOf(Object.assign(task, context.body, { id, company_id, approvals }))
-  }),
-  patch('/tasks/:id/position', (context) => {
-    const { status, position } = context.body
-    return recordOf(
-      Object.assign(requireTask(context), { status: text(status), position: Number(position) || 0 }),
-    )
-  }),
-  del('/tasks/:id', (context) => void tasks(context.world).delete(requireTask(context).id)),
-
-  get<TaskApproval[]>('/tasks/:id/approvals', (context) => requireTask(context).approvals),
   post<TaskApproval>('/tasks/approvals/:id/decision', (context) => {
-    const approval = tasksOf(context)
-      .flatMap((task) => task.approvals)
-      .find((one) => one.id === context.params.id)
-    if (!approval) throw new Refusal(404, 'There is no such approval.')
+    const approvals = tasksOf(context).flatMap((task) => task.approvals)
+    const approval = withId(approvals, context.params.id, 'approval')
     if (approval.status !== 'pending') throw new Refusal(409, 'This has already been decided.')
     const status = DECISIONS.find((one) => one === context.body.status)
     const custom_status = text(context.body.custom_status).trim()

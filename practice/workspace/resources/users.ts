@@ -1,46 +1,31 @@
 /** The people of a workspace, their roles and groups. */
-import type { GroupUsage, OrgRoleRecord } from '@/core/endpoints/users'
+import type { GroupUsage } from '@/core/endpoints/users'
 import type { OrgGroup, OrgUser } from '@/core/records'
 
 import { noteEvent } from '../audit'
-import { del, get, post, put, Refusal, text, texts } from '../http/call'
+import { pick } from '../fields'
+import { del, filled, found, get, post, put, Refusal, text, texts, withId } from '../http/call'
 import type { CallContext } from '../http/call'
 import { addGroup, EVERYONE } from '../people/companies'
 import { connectionsOf } from '../integrations/integrations'
 import { createInvite } from '../people/invites'
-import { accountOf, memberOf, orgUserRecord, requireAdmin, requireCompany } from '../people/people'
+import {
+  accountOf,
+  memberOf,
+  orgUserRecord,
+  ownRecords,
+  requireAdmin,
+  requireCompany,
+} from '../people/people'
 import { topicGroups } from '../talks/topic-groups'
-import { newId, worldPart } from '../world'
 import type { Group, Member } from '../world'
 
-type Role = {
-  id: string
-  company_id: string
-  name: string
-  description: string
-  permissions: unknown
-}
+const requireMember = (context: CallContext): Member =>
+  found(memberOf(context.world, requireCompany(context), context.params.id ?? ''), 'There is no such member.')
 
-const roles = worldPart(() => new Map<string, Role>())
+const groupsOf = (context: CallContext): Group[] => ownRecords(context, context.world.groups)
 
-function requireMember(context: CallContext): Member {
-  const member = memberOf(context.world, requireCompany(context), context.params.id ?? '')
-  if (!member) throw new Refusal(404, 'There is no such member.')
-  return member
-}
-
-function requireRole(context: CallContext): Role {
-  requireAdmin(context)
-  const role = roles(context.world).get(context.params.id ?? '')
-  if (role?.company_id !== context.companyId) throw new Refusal(404, 'There is no such role.')
-  return role
-}
-
-function requireGroup(context: CallContext): Group {
-  const group = context.world.groups.get(context.params.id ?? '')
-  if (group?.company_id !== requireCompany(context)) throw new Refusal(404, 'There is no such group.')
-  return group
-}
+const requireGroup = (context: CallContext): Group => withId(groupsOf(context), context.params.id, 'group')
 
 /** The group of everyone keeps its name and its members. */
 function requireOwnGroup(context: CallContext): Group {
@@ -50,11 +35,9 @@ function requireOwnGroup(context: CallContext): Group {
   return group
 }
 
-const groupRecord = ({ id, name, description, user_ids }: Group) => ({
-  id,
-  name,
-  description,
-  member_count: user_ids.length,
+const groupRecord = (group: Group) => ({
+  ...pick(group, 'id', 'name', 'description'),
+  member_count: group.user_ids.length,
 })
 
 export const users = [
@@ -65,56 +48,12 @@ export const users = [
       .map((member) => orgUserRecord(context.world, member))
   }),
 
-  get<OrgRoleRecord[]>('/users/roles', (context) => {
-    const companyId = requireCompany(context)
-    return [...roles(context.world).values()].filter((role) => role.company_id === companyId)
-  }),
-
-  post<OrgRoleRecord>('/users/roles', (context) => {
-    requireAdmin(context)
-    const { name, description, permissions } = context.body
-    const role = {
-      id: newId(),
-      company_id: context.companyId,
-      name: text(name),
-      description: text(description),
-      permissions,
-    }
-    roles(context.world).set(role.id, role)
-    noteEvent(context, 'org.role.created', { name })
-    return role
-  }),
-
-  put('/users/roles/:id', (context) => {
-    const { name, description, permissions } = context.body
-    const role = requireRole(context)
-    if (name !== undefined) role.name = text(name)
-    if (description !== undefined) role.description = text(description)
-    if (permissions !== undefined) role.permissions = permissions
-    noteEvent(context, 'org.role.updated', { name: role.name })
-    return role
-  }),
-
-  del('/users/roles/:id', (context) => {
-    const role = requireRole(context)
-    roles(context.world).delete(role.id)
-    noteEvent(context, 'org.role.deleted', { name: role.name })
-  }),
-
-  get<OrgGroup[]>('/users/groups', (context) => {
-    const companyId = requireCompany(context)
-    return [...context.world.groups.values()]
-      .filter((group) => group.company_id === companyId)
-      .map(groupRecord)
-  }),
+  get<OrgGroup[]>('/users/groups', (context) => groupsOf(context).map(groupRecord)),
 
   post<OrgGroup>('/users/groups', (context) => {
     const company_id = requireCompany(context)
-    const name = text(context.body.name).trim()
-    if (!name) throw new Refusal(400, 'A group needs a name.')
-    const taken = [...context.world.groups.values()].some(
-      (group) => group.company_id === company_id && group.name.toLowerCase() === name.toLowerCase(),
-    )
+    const name = filled(context.body.name, 'A group needs a name.')
+    const taken = groupsOf(context).some((group) => group.name.toLowerCase() === name.toLowerCase())
     if (taken) throw new Refusal(409, 'There is already a group with this name.')
     noteEvent(context, 'org.group.created', { name })
     return groupRecord(

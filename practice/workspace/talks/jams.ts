@@ -6,12 +6,12 @@ import type { Jam } from '@/core/records'
 import { MediaRooms } from '@practice/media-room/server'
 import { mintToken } from '@practice/media-room/token'
 
-import { Refusal } from '../http/call'
+import { found, Refusal, withId } from '../http/call'
 import type { CallContext } from '../http/call'
 import type { Conversation } from './conversation-records'
 import { addMessage, audienceOf } from './conversations'
 import { pick } from '../fields'
-import { accountOf } from '../people/people'
+import { accountOf, ownRecords } from '../people/people'
 import { isoNow, newId, worldPart } from '../world'
 import type { Frame, World } from '../world'
 
@@ -72,17 +72,14 @@ export const activeJams = (world: World): StoredJam[] =>
 export const jamIn = (world: World, anchor: Conversation): StoredJam | null =>
   activeJams(world).find((jam) => jam.anchor_id === anchor.id) ?? null
 
-export function requireJam({ world, params, companyId }: CallContext): StoredJam {
-  const jam = jams(world).get(params.id ?? '')
-  if (!jam || jam.company_id !== companyId) throw new Refusal(404, 'There is no such call.')
-  return jam
-}
+export const requireJam = (context: CallContext): StoredJam =>
+  withId(ownRecords(context, jams(context.world)), context.params.id, 'call')
 
-export function requireJamByLink(world: World, token: string | undefined): StoredJam {
-  const jam = [...jams(world).values()].find((one) => one.join_token === token)
-  if (!jam) throw new Refusal(404, 'This call link is not valid.')
-  return jam
-}
+export const requireJamByLink = (world: World, token: string | undefined): StoredJam =>
+  found(
+    [...jams(world).values()].find((one) => one.join_token === token),
+    'This call link is not valid.',
+  )
 
 /** The people of the conversation in which the call takes place. */
 export function anchorAudience(world: World, jam: StoredJam): string[] {
