@@ -1,34 +1,36 @@
 import { MessageCircle } from 'lucide-react'
 import { useMemo, useState } from 'react'
-import { useLocation, useNavigate } from 'react-router'
+import { useLocation, useNavigate, useParams } from 'react-router'
 import { useAuth } from '@/core/accounts/auth-provider'
-import { artifactThreadKey } from '@/core/artifacts'
 import { dmsApi } from '@/core/endpoints/dms'
 import type { BroadcastScope } from '@/core/markup/mentions'
 import { outdate } from '@/core/query/other-windows'
 import { queryClient } from '@/core/query/query-cache'
 import { queryKeys } from '@/core/query/query-keys'
-import { useCompanyEvents } from '@/core/realtime/company-events'
 import { useDMJam } from '@/jam/use-jam'
 import { dmParticipantsLabel } from '@/ui/members'
 import { invokesAgent } from '@/chat/composer/invokes-agent'
 import { Conversation } from '@/chat/conversation/conversation'
 import { LoadingNotice } from '@/chat/conversation/conversation-messages'
-import { WarningBanner } from '@/chat/conversation/conversation-notices'
-import { reloadForOthers, useOpenedRecord } from '../parts/follow-others'
+import { NoOrganization, WarningBanner } from '@/chat/conversation/conversation-notices'
+import { useOpenedRecord } from '../parts/follow-others'
 import { useInitialMessage } from '../parts/initial-message'
-import { useConversation } from '@/chat/conversation/use-conversation'
 import { sendConversationMessage } from '@/chat/conversation/send-message'
-import { useArtifactSlot } from '../parts/use-artifact-slot'
-import { useArtifactsOfNextRun } from '../parts/use-run-end'
+import { useTalk } from '../parts/use-talk'
 import { ConversationUnavailable } from '@/chat/conversation/conversation-unavailable'
 import { RenameThreadDialog } from '../rename-thread-dialog'
 import { DmHeader } from './dm-header'
 
 const EVERYBODY: readonly BroadcastScope[] = ['all', 'here']
 
+export function DmChat() {
+  const { dmId = '' } = useParams()
+  const { company } = useAuth()
+  return company ? <DmPage dmId={dmId} /> : <NoOrganization purpose="direct messages" />
+}
+
 /** People among themselves, or one alone. The agent answers when it is mentioned. */
-export function DmPage({ dmId }: { dmId: string }) {
+function DmPage({ dmId }: { dmId: string }) {
   const navigate = useNavigate()
   const { pathname } = useLocation()
   const { activeWorkspaceId: companyId } = useAuth()
@@ -40,32 +42,19 @@ export function DmPage({ dmId }: { dmId: string }) {
     listKey: queryKeys.discuss.dms,
   })
   const jam = useDMJam({ companyId, dmId })
-  useArtifactSlot(companyId, artifactThreadKey('dm', dmId))
 
   const arrived = useInitialMessage()
   const initialMessage = useMemo(
     () => arrived && { ...arrived, invokesAgent: invokesAgent(arrived.content) },
     [arrived],
   )
-  const sessionId = dm?.session_id || null
-  const conversation = useConversation({
-    threadId: dm && dmId,
-    sessionId,
-    cacheName: `dm/${dmId}`,
+  const conversation = useTalk('dm', dmId, dm, {
     workerId: 'dm',
-    requireSessionReadyToSend: true,
     analyticsSurface: 'dm',
-    timeoutMs: 120_000,
     initialMessage,
     onInitialMessageConsumed: () => void navigate(pathname, { replace: true, state: null }),
   })
-  const { engine, currentUserId, orgUsers } = conversation
-  useArtifactsOfNextRun(engine)
-
-  useCompanyEvents({
-    companyId,
-    onThreadActivity: (event) => reloadForOthers(engine, { threadKey: dmId, currentUserId }, event),
-  })
+  const { currentUserId, orgUsers } = conversation
 
   const [isRenaming, setIsRenaming] = useState(false)
   const rename = async (title: string) => {

@@ -2,25 +2,10 @@ import { isAbortError } from '@/core/api/errors'
 import { useWorkspaceQuery } from '@/core/data/workspace-query'
 import { queryClient } from '@/core/query/query-cache'
 import type { KeyOf } from '@/core/query/query-engine'
-import type { CompanyEvents } from '@/core/realtime/event-frames'
 import { useRetry } from '@/core/use-retry'
 import { useWebSocket } from '@/core/realtime/web-socket-provider'
 import { useChange } from '@/core/use-change'
-import type { ChatEngine } from '@/chat/engine/chat-engine'
 import { conversationErrorReason } from '@/chat/place/message-links'
-
-/** Somebody has written in a conversation: its page reads the message, unless it has it already. */
-export function reloadForOthers(
-  engine: ChatEngine,
-  conversation: { threadKey: string; currentUserId: string },
-  event: Partial<CompanyEvents['onThreadActivity']>,
-): void {
-  const sender = event.sender_user_id?.trim()
-  const messageId = event.message_id?.trim()
-  if (event.thread_key !== conversation.threadKey || sender === conversation.currentUserId) return
-  if (messageId && engine.getSnapshot().messages.some(({ id }) => id === messageId)) return
-  void engine.operations.reloadHistory('load')
-}
 
 /**
  * Reads a record that could not be read again, as soon as the connection is back. One that isn't there stays away, unless

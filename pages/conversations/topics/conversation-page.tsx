@@ -1,13 +1,12 @@
 import { Bot } from 'lucide-react'
 import { useLayoutEffect, useMemo } from 'react'
+import { useParams } from 'react-router'
 import { useAuth } from '@/core/accounts/auth-provider'
 import { useBrowserPanelStore } from '@/core/browser-panel'
-import { artifactThreadKey } from '@/core/artifacts'
 import { isDesktopApp } from '@/core/desktop/bridge'
 import { useOrgDirectory } from '@/core/data/shared-lists'
 import { threadGitSessionId } from '@/core/git-sessions'
 import type { BroadcastScope } from '@/core/markup/mentions'
-import { useCompanyEvents } from '@/core/realtime/company-events'
 import { useTopicJam } from '@/jam/use-jam'
 import { setThreadPendingApproval } from '@/workspace/lists/thread-marks'
 import { projectView } from '@/workspace/project-view'
@@ -22,13 +21,10 @@ import { invokesAgent } from '@/chat/composer/invokes-agent'
 import { usePersistedModelType } from '@/chat/composer/model-type'
 import { Conversation } from '@/chat/conversation/conversation'
 import { LoadingNotice } from '@/chat/conversation/conversation-messages'
-import { WarningBanner } from '@/chat/conversation/conversation-notices'
-import { reloadForOthers } from '../parts/follow-others'
-import { useConversation } from '@/chat/conversation/use-conversation'
+import { NoOrganization, WarningBanner } from '@/chat/conversation/conversation-notices'
 import { sendConversationMessage } from '@/chat/conversation/send-message'
 import { tellFailure } from '@/ui/tell-failure'
-import { useArtifactSlot } from '../parts/use-artifact-slot'
-import { useArtifactsOfNextRun } from '../parts/use-run-end'
+import { useTalk } from '../parts/use-talk'
 import { useChromeExecutorStatus } from '../parts/use-chrome-executor-status'
 import {
   ArtifactPanelStore,
@@ -71,13 +67,25 @@ function useSettingsPlace(topicId: string | null): void {
   }, [topicId])
 }
 
+/** Stands at two routes: of channels, and of threads that are opened by their id alone. */
+export function ThreadChat() {
+  const { topicId, threadId = '' } = useParams()
+  const { company } = useAuth()
+  if (!company) return <NoOrganization purpose="threads" />
+  return topicId ? (
+    <ConversationPage key={topicId} kind="topic" id={topicId} />
+  ) : (
+    <ConversationPage key={threadId} kind="thread" id={threadId} />
+  )
+}
+
 interface ConversationPageProps {
   kind: 'topic' | 'thread'
   id: string
 }
 
 /** A channel, in which the agent answers when it is mentioned, or a thread that was opened by its id alone. */
-export function ConversationPage({ kind, id }: ConversationPageProps) {
+function ConversationPage({ kind, id }: ConversationPageProps) {
   const isTopic = kind === 'topic'
   const { activeWorkspaceId: companyId } = useAuth()
   const { openProjectSettings } = useDashboardOutletContext()
@@ -89,33 +97,19 @@ export function ConversationPage({ kind, id }: ConversationPageProps) {
   const { online: isChromeOnline } = useChromeExecutorStatus()
   const jam = useTopicJam({ companyId, topicId: id, enabled: isTopic })
   useSettingsPlace(isTopic ? id : null)
-  useArtifactSlot(companyId, artifactThreadKey(kind, id))
 
-  const sessionId = record?.session_id || null
   const hasWorktree = !isTopic && project?.file_system_type === 'git'
   const worktree = (hasWorktree && record && threadGitSessionId(record)) || undefined
   const noteFileWritten = useWrittenFiles(project, worktree)
-  const conversation = useConversation({
-    threadId: record && id,
+  const conversation = useTalk(kind, id, record, {
     projectId,
     isTopic,
-    sessionId,
-    cacheName: `${kind}/${id}`,
     workerId: 'thread',
-    requireSessionReadyToSend: true,
     analyticsSurface: 'topic',
-    timeoutMs: 120_000,
     onPendingApprovalChange: setThreadPendingApproval,
     onFileWritten: noteFileWritten,
   })
   const { engine, currentUserId, orgUsers } = conversation
-  useArtifactsOfNextRun(engine)
-  useCompanyEvents({
-    companyId,
-    projectId,
-    enabled: isTopic,
-    onThreadActivity: (event) => reloadForOthers(engine, { threadKey: id, currentUserId }, event),
-  })
 
   const members = useConversationMembers({
     kind,
