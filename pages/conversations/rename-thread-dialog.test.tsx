@@ -1,32 +1,31 @@
 // @vitest-environment happy-dom
 import { cleanup, fireEvent, render, screen } from '@testing-library/react'
-import { useState } from 'react'
+import { MemoryRouter } from 'react-router'
 import { afterEach, expect, it, vi } from 'vitest'
+import { checkName, type MemberEdit } from '@/core/shared-edit'
 import { TooltipProvider } from '@/ui/tooltip'
 import { RenameThreadDialog } from './rename-thread-dialog'
 
 afterEach(cleanup)
 
 it('leaves a name that somebody else has given meanwhile until the user has decided', async () => {
-  const [write, close] = [vi.fn(async () => {}), vi.fn()]
-  function Dialog() {
-    const [name, setName] = useState('Lunch')
-    const read = async () => {
-      setName('Theirs')
-      return 'Theirs'
-    }
-    return <RenameThreadDialog {...{ name, read, write }} unexplained="Not renamed" onClose={close} />
+  const [write, close, onFailure] = [vi.fn(), vi.fn(), vi.fn()]
+  const onRename = async (name: MemberEdit<string>) => {
+    checkName(name, 'Theirs')
+    write(name.mine)
   }
   render(
-    <TooltipProvider>
-      <Dialog />
-    </TooltipProvider>,
+    <MemoryRouter>
+      <TooltipProvider>
+        <RenameThreadDialog name="Lunch" failure="" onDone={close} {...{ onRename, onFailure }} />
+      </TooltipProvider>
+    </MemoryRouter>,
   )
   const field = screen.getByRole('textbox')
   fireEvent.change(field, { target: { value: ' Mine ' } })
   fireEvent.submit(field)
-  fireEvent.click(await screen.findByRole('button', { name: 'Keep mine' }))
-  expect(write).not.toHaveBeenCalled()
+  await screen.findByText(/^It has been named “Theirs” meanwhile/)
+  expect([write, close, onFailure].map(({ mock }) => mock.calls)).toEqual([[], [], []])
   fireEvent.submit(field)
   await vi.waitFor(() => expect(close).toHaveBeenCalled())
   expect(write).toHaveBeenCalledExactlyOnceWith('Mine')

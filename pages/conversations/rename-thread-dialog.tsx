@@ -1,38 +1,18 @@
-import { useSharedForm } from '@/core/use-shared-edit'
-import { ChangedElsewhereNotes } from '@/ui/changed-elsewhere'
+import { useState } from 'react'
+import { type RenamingProps, useRenaming } from '@/projects/rename-field'
 import { Field } from '@/ui/field'
 import { FormDialog } from '@/ui/form-dialog'
 import { Input } from '@/ui/input'
 
-interface RenameThreadDialogProps {
+interface RenameThreadDialogProps extends RenamingProps {
   /** What is being named. */
   entityLabel?: string
-  /** As it is known now. */
-  name: string
-  /** Reads it again, and has `name` show it. */
-  read: () => Promise<string>
-  write: (name: string) => Promise<unknown>
-  /** What to say of a failure that doesn't explain itself. */
-  unexplained: string
-  onFailure?: (failure: unknown) => void
-  onClose: () => void
 }
 
-export function RenameThreadDialog({
-  entityLabel = 'thread',
-  name,
-  read,
-  write,
-  onClose,
-  ...failing
-}: RenameThreadDialogProps) {
-  const edit = useSharedForm({
-    ...failing,
-    saved: { name },
-    read: async () => ({ name: await read() }),
-    write: (value) => write(value.name.trim()),
-    onSaved: onClose,
-  })
+export function RenameThreadDialog({ entityLabel = 'thread', ...renaming }: RenameThreadDialogProps) {
+  const { latest, isSubmitting, error, rename } = useRenaming(renaming)
+  const [name, setName] = useState(renaming.name)
+  const wanted = name.trim()
   return (
     <FormDialog
       size="sm"
@@ -40,18 +20,17 @@ export function RenameThreadDialog({
       description={<span className="sr-only">Choose a new name for this {entityLabel}.</span>}
       submitLabel="Save"
       busyLabel="Saving..."
-      isBusy={edit.isBusy}
-      canSubmit={edit.hasChanges && edit.value.name.trim() !== ''}
-      error={edit.error}
-      onSubmit={edit.submit}
-      onClose={onClose}
+      isBusy={isSubmitting}
+      canSubmit={wanted !== '' && wanted !== latest}
+      error={error}
+      onSubmit={() => rename(wanted)}
+      onClose={renaming.onDone}
     >
-      <ChangedElsewhereNotes conflicts={edit.conflicts} names={{ name: 'the name' }} />
       <Field label="Name">
         <Input
           placeholder={`${entityLabel} name`}
-          value={edit.value.name}
-          onChange={({ target }) => edit.change({ name: target.value })}
+          value={name}
+          onChange={({ target }) => setName(target.value)}
         />
       </Field>
     </FormDialog>

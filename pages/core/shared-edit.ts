@@ -42,6 +42,11 @@ export const isSame = (one: unknown, other: unknown): boolean =>
 export const isChangedElsewhere = <Member>({ mine, madeFrom }: MemberEdit<Member>, latest: Member): boolean =>
   ![mine, ...madeFrom].some((known) => isSame(known, latest))
 
+/** Right before a name is given. Throws `NamedElsewhere`. */
+export function checkName(name: MemberEdit<string>, latest: string): void {
+  if (isChangedElsewhere(name, latest)) throw new NamedElsewhere(latest)
+}
+
 /**
  * What others have made of it, with one's own changes on top, member by member: the parts of a flow. A member that is
  * gone was removed. Throws `ChangedElsewhere`.

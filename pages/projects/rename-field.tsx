@@ -7,20 +7,17 @@ import { InlineNameInput } from './inline-name-input'
 /** Rejects with the reason when the name is refused, as where somebody else has given another one meanwhile. */
 export type Rename = (name: MemberEdit<string>) => Promise<void>
 
-interface RenameFieldProps {
+export interface RenamingProps {
   name: string
-  /** What the name is of: "Thread name". */
-  label: string
-  leading?: ReactNode
-  errorIndent?: number
   onRename: Rename
   /** For a refusal that gives no reason. */
   failure: string
+  onFailure?: (reason: unknown) => void
   onDone: () => void
 }
 
-/** Takes the place of a name while that is changed, and stays until the new name holds or the user gives up. */
-export function RenameField({ name, label, onRename, failure, onDone, ...field }: RenameFieldProps) {
+/** Tries names until one holds. `latest` is the one that the user knows of, also when somebody else has given it. */
+export function useRenaming({ name, onRename, failure, onFailure, onDone }: RenamingProps) {
   const { running, failure: error, run } = useWork()
   const [madeFrom, setMadeFrom] = useState<readonly [string, ...string[]]>([name])
   const rename = (mine: string) => {
@@ -28,7 +25,9 @@ export function RenameField({ name, label, onRename, failure, onDone, ...field }
       try {
         await onRename({ mine, madeFrom })
       } catch (reason) {
-        setMadeFrom(reason instanceof NamedElsewhere ? [reason.latest] : [...madeFrom, mine])
+        const isNamedElsewhere = reason instanceof NamedElsewhere
+        setMadeFrom(isNamedElsewhere ? [reason.latest] : [...madeFrom, mine])
+        if (!isNamedElsewhere) onFailure?.(reason)
         if (!isStillHere()) onDone()
         throw reason
       }
@@ -36,22 +35,33 @@ export function RenameField({ name, label, onRename, failure, onDone, ...field }
     }
     void run('rename', step, failure)
   }
+  return { latest: madeFrom[0], isSubmitting: running !== undefined, error, rename }
+}
+
+interface RenameFieldProps extends RenamingProps {
+  /** What the name is of: "Thread name". */
+  label: string
+  leading?: ReactNode
+  errorIndent?: number
+}
+
+/** Takes the place of a name while that is changed, and stays until the new name holds or the user gives up. */
+export function RenameField({ label, leading, errorIndent, ...renaming }: RenameFieldProps) {
+  const { latest, rename, ...state } = useRenaming(renaming)
   return (
     <InlineNameInput
-      {...field}
-      initialName={madeFrom[0]}
+      {...{ leading, errorIndent, ...state }}
+      initialName={latest}
       label={label}
       placeholder={label}
-      isSubmitting={running !== undefined}
-      error={error}
       onSubmit={rename}
-      onCancel={onDone}
+      onCancel={renaming.onDone}
     />
   )
 }
 
 /** For a row that gives its place to a `RenameField` and then takes it back, with the focus that the field had. */
-export function useRenaming() {
+export function useRenamedRow() {
   const row = useRef<HTMLDivElement>(null)
   const [isRenaming, setRenaming] = useState(false)
   const endRenaming = () => {

@@ -2,7 +2,7 @@ import { Archive, Pin } from 'lucide-react'
 import { type ReactNode, type RefObject, useCallback, useEffect, useRef, useState } from 'react'
 import { flushSync } from 'react-dom'
 import { useHasDraft } from '@/core/stores/drafts'
-import { type Rename, RenameField, useRenaming } from '@/projects/rename-field'
+import { type Rename, RenameField, useRenamedRow } from '@/projects/rename-field'
 import { cn } from '@/ui/cn'
 import { IconButton } from '@/ui/icon-button'
 import { ListRow } from '@/ui/list-row'
@@ -48,7 +48,7 @@ export interface ThreadRowProps {
 
 /** One conversation in a list: an agent thread, a channel or a direct message. */
 export function ThreadRow({ leadingIcon, onRename, ...props }: ThreadRowProps) {
-  const { row, isRenaming, startRenaming, endRenaming } = useRenaming()
+  const { row, isRenaming, startRenaming, endRenaming } = useRenamedRow()
   const icon = leadingIcon && (
     <span className={cn('flex shrink-0 justify-center', props.roomy ? 'w-5' : 'w-8')}>{leadingIcon}</span>
   )

@@ -8,6 +8,7 @@ import { outdate } from '@/core/query/other-windows'
 import { queryClient } from '@/core/query/query-cache'
 import { queryKeys } from '@/core/query/query-keys'
 import { useDMJam } from '@/jam/use-jam'
+import { checkName, type MemberEdit } from '@/core/shared-edit'
 import { dmParticipantsLabel } from '@/ui/members'
 import { invokesAgent } from '@/chat/composer/invokes-agent'
 import { Conversation } from '@/chat/conversation/conversation'
@@ -57,7 +58,10 @@ function DmPage({ dmId }: { dmId: string }) {
   const { currentUserId, orgUsers } = conversation
 
   const [isRenaming, setIsRenaming] = useState(false)
-  const rename = async (title: string) => {
+  const rename = async (name: MemberEdit<string>) => {
+    const queryKey = queryKeys.discuss.dm(companyId, dmId)
+    checkName(name, (await queryClient.readAgain({ queryKey, queryFn })).title ?? '')
+    const title = name.mine
     const renamed = await dmsApi.rename(dmId, title)
     // Every part of the application that shows the name listens for this.
     const names = { title: renamed?.title || title, display_name: renamed?.display_name }
@@ -88,14 +92,10 @@ function DmPage({ dmId }: { dmId: string }) {
         <RenameThreadDialog
           entityLabel="conversation"
           name={dm.title ?? ''}
-          read={async () => {
-            const queryKey = queryKeys.discuss.dm(companyId, dmId)
-            return (await queryClient.readAgain({ queryKey, queryFn })).title ?? ''
-          }}
-          write={rename}
-          unexplained="Couldn't rename the conversation"
+          onRename={rename}
+          failure="Couldn't rename the conversation"
           onFailure={(failure) => console.error('[DmChat] Failed to rename DM:', failure)}
-          onClose={() => setIsRenaming(false)}
+          onDone={() => setIsRenaming(false)}
         />
       )}
       <Conversation

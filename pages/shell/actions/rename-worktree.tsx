@@ -1,9 +1,9 @@
-import { useState } from 'react'
 import { RenameThreadDialog } from '@/conversations/rename-thread-dialog'
 import { noteBranchName } from '@/conversations/threads/git/use-git-session'
 import { desktopBridge } from '@/core/desktop/bridge'
 import { projectsApi } from '@/core/endpoints/projects'
 import { messageOf } from '@/core/message-of'
+import { checkName, type MemberEdit } from '@/core/shared-edit'
 import { isWorktreeNotFoundError } from '@/files/project-file-access'
 import { outdateGitSessions } from '@/workspace/lists/cached-lists'
 import { shownWorkspaceId } from '@/workspace/lists/load-target'
@@ -45,31 +45,26 @@ async function renameBranch(
 
 export function RenameWorktree({ worktree }: { worktree: WorktreeToRename }) {
   const { projectId, sessionId } = worktree
-  const [branchName, setBranchName] = useState(worktree.branchName)
-  const read = async () => {
+  const rename = async (name: MemberEdit<string>) => {
     const { branch_name } = await projectsApi.getGitSession(projectId, sessionId)
-    const latest = branch_name?.trim() || branchName
-    setBranchName(latest)
-    return latest
-  }
-  const rename = async (newName: string) => {
-    await renameBranch({ ...worktree, branchName }, newName)
-    noteBranchName(sessionId, newName)
+    const branchName = branch_name?.trim() || worktree.branchName
+    checkName(name, branchName)
+    await renameBranch({ ...worktree, branchName }, name.mine)
+    noteBranchName(sessionId, name.mine)
     outdateGitSessions(projectId)
     reloadProjectFiles()
   }
   return (
     <RenameThreadDialog
       entityLabel="worktree branch"
-      name={branchName}
-      read={read}
-      write={rename}
-      unexplained={FAILURE}
+      name={worktree.branchName}
+      onRename={rename}
+      failure={FAILURE}
       onFailure={(error) => {
         console.error(FAILURE, error)
         alert(messageOf(error, FAILURE))
       }}
-      onClose={() => actionState.setState({ worktreeToRename: null })}
+      onDone={() => actionState.setState({ worktreeToRename: null })}
     />
   )
 }

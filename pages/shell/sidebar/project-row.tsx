@@ -2,7 +2,7 @@ import { MessageSquarePlus, Pencil, Plus } from 'lucide-react'
 import { memo, useMemo } from 'react'
 import type { Project } from '@/core/records'
 import { NEEDS_REVIEW, type ProjectStatusLine, projectStatusLine } from '@/projects/project-activity'
-import { RenameField, useRenaming } from '@/projects/rename-field'
+import { RenameField, useRenamedRow } from '@/projects/rename-field'
 import { ProjectTile } from '@/workspace/project-tile'
 import { isProjectReady } from '@/core/project-readiness'
 import { DrawnImage } from '@/ui/drawn-image'
@@ -26,7 +26,7 @@ interface ProjectRowProps {
 /** A project with what its agents are doing. */
 export const ProjectRow = memo(function ProjectRow({ project, isSelected, openThreadId }: ProjectRowProps) {
   const { openProject, onCreateAgent, onRenameProject } = useShell()
-  const { row, isRenaming, startRenaming, endRenaming } = useRenaming()
+  const { row, isRenaming, startRenaming, endRenaming } = useRenamedRow()
   const { id, name } = project
   const known = useProjectThreads(id)
   const threads = known ?? NO_THREADS
