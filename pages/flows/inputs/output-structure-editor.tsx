@@ -13,6 +13,7 @@ import {
   newOutputField,
   type SchemaField,
 } from '../graph/schema-fields'
+import { KeyInput } from './key-input'
 import { NoFields } from './schema-fields-view'
 
 interface OutputStructureEditorProps {
@@ -52,7 +53,9 @@ export function OutputStructureEditor({ fields, onChange, label, depth = 0 }: Ou
       {fields.slice(0, most).map((field, place) => (
         // By its place: its name changes while it is written.
         <div key={place} className="flex flex-col gap-2 rounded-lg border border-border p-2.5">
-          <FieldNameInput
+          <KeyInput
+            label="Field name"
+            placeholder="field_name"
             name={field.name}
             others={fields.filter((other) => other !== field).map(({ name }) => name)}
             onChange={(name) => replace(place, { ...field, name })}
@@ -142,42 +145,5 @@ export function OutputStructureEditor({ fields, onChange, label, depth = 0 }: Ou
         </Button>
       )}
     </fieldset>
-  )
-}
-
-/** Schemas put such a name before all others, and the field would jump away. */
-const IS_NUMBER = /^\d+$/
-
-interface FieldNameInputProps {
-  name: string
-  others: readonly string[]
-  onChange: (name: string) => void
-}
-
-/**
- * Fields are kept by their names: one without a name goes, and of two with the same name one. So what is still being
- * typed waits while it would do that, until the field is left.
- */
-function FieldNameInput({ name, others, onChange }: FieldNameInputProps) {
-  const [typed, setTyped] = useState<string>()
-  const settle = () => {
-    setTyped(undefined)
-    if (typed !== undefined && typed.trim() !== name) onChange(typed)
-  }
-  return (
-    <Input
-      aria-label="Field name"
-      value={typed ?? name}
-      placeholder="field_name"
-      spellCheck={false}
-      onChange={({ target }) => {
-        const next = target.value.trim()
-        setTyped(target.value)
-        if (next && !others.includes(next) && !IS_NUMBER.test(next)) onChange(target.value)
-      }}
-      onBlur={settle}
-      onKeyDown={({ key }) => key === 'Enter' && settle()}
-      className="font-mono text-sm"
-    />
   )
 }

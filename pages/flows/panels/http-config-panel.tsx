@@ -1,10 +1,12 @@
 import { Plus, Trash2 } from 'lucide-react'
+import { isRecord } from '@/core/json-record'
 import { Button } from '@/ui/button'
 import { Field } from '@/ui/field'
 import { IconButton } from '@/ui/icon-button'
-import { Input, TextArea } from '@/ui/input'
+import { TextArea } from '@/ui/input'
 import { Select, SelectItems } from '@/ui/select'
 import { readJson, writeText } from '../inputs/json-text'
+import { KeyInput } from '../inputs/key-input'
 import { TemplateInput } from '../inputs/template-input'
 import { useTypedText } from '../inputs/use-typed-text'
 import {
@@ -18,7 +20,6 @@ import {
   TimeoutField,
   useStepConfig,
 } from './panel-parts'
-import { useHeaderRows } from './use-header-rows'
 
 const HTTP_METHODS = ['GET', 'POST', 'PUT', 'PATCH', 'DELETE', 'HEAD']
 
@@ -72,49 +73,62 @@ export function HttpConfigPanel({ node }: StepPanelProps) {
   )
 }
 
+type Header = readonly [name: string, value: string]
+
+const rowsOf = (stored: unknown): Header[] =>
+  Object.entries(isRecord(stored) ? stored : {}).map(([name, value]) => [name, writeText(value)])
+
+/** A row without a name is left out; of two with the same name the later one holds. */
+const headersOf = (rows: readonly Header[]): Record<string, string> =>
+  Object.fromEntries(rows.filter(([name]) => name !== ''))
+
 function Headers({ node }: StepPanelProps) {
   const [config, change] = useStepConfig(node)
-  const { rows, add, remove, setValue, typeName, settle } = useHeaderRows(config.headers, (headers) =>
-    change({ headers }),
-  )
+  const { text: rows, type, tidy } = useTypedText(headersOf(rowsOf(config.headers)), rowsOf, headersOf)
+  const write = (next: Header[]) => change({ headers: type(next) })
   return (
     <PanelSection
       title="Headers"
       aside={
-        <Button variant="ghost" size="sm" icon={<Plus />} onClick={add}>
+        <Button variant="ghost" size="sm" icon={<Plus />} onClick={() => type([...rows, ['', '']])}>
           Add
         </Button>
       }
     >
       {rows.length === 0 && <PanelNote>No headers. Add Authorization, Content-Type, etc.</PanelNote>}
-      {rows.map(({ id, name, value }) => (
-        <div key={id} className="flex items-start gap-1">
-          <div className="w-2/5 shrink-0">
-            <Input
-              aria-label="Header name"
-              value={name}
-              placeholder="Header name"
-              spellCheck={false}
-              onChange={({ target }) => typeName(id, target.value)}
-              onBlur={settle}
-              onKeyDown={({ key }) => key === 'Enter' && settle()}
-              className="font-mono text-sm"
-            />
+      {rows.map(([name, value], place) => {
+        const others = rows.toSpliced(place, 1).map(([other]) => other)
+        return (
+          // By its place: its name changes while it is written.
+          <div key={place} className="flex items-start gap-1">
+            <div className="w-2/5 shrink-0">
+              <KeyInput
+                label="Header name"
+                placeholder="Header name"
+                name={name}
+                others={others}
+                onChange={(typed) => {
+                  write(rows.with(place, [typed.trim(), value]))
+                  // What two rows call the same is one header now.
+                  if (others.includes(typed.trim())) tidy()
+                }}
+              />
+            </div>
+            <div className="min-w-0 flex-1">
+              <TemplateInput
+                label={`Value of ${name || 'the header'}`}
+                nodeId={node.id}
+                value={value}
+                onChange={(next) => write(rows.with(place, [name, next]))}
+                placeholder="value"
+              />
+            </div>
+            <IconButton label="Remove header" size="lg" onClick={() => write(rows.toSpliced(place, 1))}>
+              <Trash2 />
+            </IconButton>
           </div>
-          <div className="min-w-0 flex-1">
-            <TemplateInput
-              label={`Value of ${name.trim() || 'the header'}`}
-              nodeId={node.id}
-              value={value}
-              onChange={(next) => setValue(id, next)}
-              placeholder="value"
-            />
-          </div>
-          <IconButton label="Remove header" size="lg" onClick={() => remove(id)}>
-            <Trash2 />
-          </IconButton>
-        </div>
-      ))}
+        )
+      })}
     </PanelSection>
   )
 }
