@@ -6,7 +6,7 @@ import { SchemaFieldsView } from '../inputs/schema-fields-view'
 import { SchemaInputForm } from '../inputs/schema-input-form'
 import { useConnectedActions } from '../steps/connected-apps'
 import { isMcpProvider } from '../steps/mcp-provider'
-import { PanelForm, PanelSection, useStepConfig, type StepPanelProps } from './panel-parts'
+import { PanelSection, useStepConfig, type StepPanelProps } from './panel-parts'
 import { TestStepPanel } from './test-step-panel'
 
 const NO_INPUTS = { type: 'object', properties: {} }
@@ -20,7 +20,7 @@ export function ActionConfigPanel({ node }: StepPanelProps) {
   const schema = useFlowBuilderStore((state) => schemaOf(state.graph, node.id))
   const inputSchema = schema?.input_schema ?? action?.input_schema ?? NO_INPUTS
   return (
-    <PanelForm>
+    <>
       <div className="flex items-center gap-3">
         <IntegrationLogo src={app?.logo_url} size="sm" />
         <div className="min-w-0">
@@ -55,6 +55,6 @@ export function ActionConfigPanel({ node }: StepPanelProps) {
           empty="No output fields for this action."
         />
       </PanelSection>
-    </PanelForm>
+    </>
   )
 }

@@ -9,7 +9,6 @@ import { writeReference } from '../variables/template-text'
 import { OutputSection } from './output-section'
 import {
   Code,
-  PanelForm,
   PanelNote,
   PanelSection,
   type StepPanelProps,
@@ -28,7 +27,7 @@ export function AiConfigPanel({ node }: StepPanelProps) {
   const [config, change] = useStepConfig(node)
   const inputMode = config.input_mode === 'manual' ? 'manual' : 'auto'
   return (
-    <PanelForm>
+    <>
       <PanelNote>Prompt an agent and choose text or structured output.</PanelNote>
       <TemplateField
         node={node}
@@ -78,7 +77,7 @@ export function AiConfigPanel({ node }: StepPanelProps) {
       <PanelSection>
         <TimeoutField node={node} usual={300} />
       </PanelSection>
-    </PanelForm>
+    </>
   )
 }
 

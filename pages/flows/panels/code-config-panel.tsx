@@ -3,12 +3,12 @@ import { SchemaFieldsView } from '../inputs/schema-fields-view'
 import { FREE_OUTPUT } from '../steps/kinds/code'
 import { FlowCodeEditor } from './flow-code-editor'
 import { OutputSection } from './output-section'
-import { Code, PanelForm, PanelNote, type StepPanelProps, useStepConfig } from './panel-parts'
+import { Code, PanelNote, type StepPanelProps, useStepConfig } from './panel-parts'
 
 export function CodeConfigPanel({ node }: StepPanelProps) {
   const [config, change] = useStepConfig(node)
   return (
-    <PanelForm>
+    <>
       <PanelNote>
         Run sandboxed JavaScript. Upstream output is available as <Code>input</Code>; all prior steps as{' '}
         <Code>steps</Code>; workspace secrets as <Code>secrets.KEY</Code>. Return an object for downstream
@@ -33,6 +33,6 @@ export function CodeConfigPanel({ node }: StepPanelProps) {
         </PanelNote>
         <SchemaFieldsView schema={FREE_OUTPUT} />
       </OutputSection>
-    </PanelForm>
+    </>
   )
 }

@@ -5,14 +5,7 @@ import { writeText } from '../inputs/json-text'
 import { TemplateInput } from '../inputs/template-input'
 import { delayOf } from '../steps/kinds/delay'
 import { isTemplate } from '../variables/template-text'
-import {
-  numberOf,
-  PanelForm,
-  PanelNote,
-  StepOutputs,
-  useStepConfig,
-  type StepPanelProps,
-} from './panel-parts'
+import { numberOf, PanelNote, useStepConfig, type StepPanelProps } from './panel-parts'
 
 const DELAY_UNITS = [
   ['seconds', 'Seconds'],
@@ -26,7 +19,7 @@ export function DelayConfigPanel({ node }: StepPanelProps) {
   const change = (patch: Record<string, unknown>) =>
     changeConfig(delay === config ? patch : { input: { ...delay, ...patch } })
   return (
-    <PanelForm>
+    <>
       <PanelNote>Pause the flow for a duration. The wait is durable — it survives worker restarts.</PanelNote>
       <div className="grid grid-cols-2 gap-3">
         <Field label="Amount">
@@ -47,7 +40,6 @@ export function DelayConfigPanel({ node }: StepPanelProps) {
           </Select>
         </Field>
       </div>
-      <StepOutputs node={node} />
-    </PanelForm>
+    </>
   )
 }

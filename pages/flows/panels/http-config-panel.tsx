@@ -11,10 +11,8 @@ import { TemplateInput } from '../inputs/template-input'
 import { useTypedText } from '../inputs/use-typed-text'
 import {
   Code,
-  PanelForm,
   PanelNote,
   PanelSection,
-  StepOutputs,
   type StepPanelProps,
   TemplateField,
   TimeoutField,
@@ -29,7 +27,7 @@ export function HttpConfigPanel({ node }: StepPanelProps) {
   const [config, change] = useStepConfig(node)
   const body = useTypedText(config.body, (stored) => writeText(stored, 2), readBody)
   return (
-    <PanelForm>
+    <>
       <PanelNote>
         Call any URL. Use <Code>{'{{ secrets.KEY }}'}</Code> for credentials and <Code>{'{{ steps… }}'}</Code>{' '}
         for prior outputs.
@@ -68,8 +66,7 @@ export function HttpConfigPanel({ node }: StepPanelProps) {
         </Field>
         <TimeoutField node={node} usual={30} most={600} />
       </PanelSection>
-      <StepOutputs node={node} />
-    </PanelForm>
+    </>
   )
 }
 

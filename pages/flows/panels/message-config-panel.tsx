@@ -14,9 +14,7 @@ import { writeText } from '../inputs/json-text'
 import { destinationLabel } from '../steps/kinds/message'
 import { isTemplate } from '../variables/template-text'
 import {
-  PanelForm,
   PanelNote,
-  StepOutputs,
   type StepPanelProps,
   TemplateField,
   type TemplateFieldProps,
@@ -47,7 +45,7 @@ export function MessageConfigPanel({ node }: StepPanelProps) {
   const destination = MESSAGE_DESTINATIONS.find(({ value }) => value === stored)
   const usual = MESSAGE_DESTINATIONS.find(({ value }) => value === USUAL_DESTINATION)
   return (
-    <PanelForm>
+    <>
       <PanelNote>
         Fire-and-forget delivery. For a structured agent reply in the flow, use <strong>Run Agent</strong>{' '}
         instead.
@@ -84,8 +82,7 @@ export function MessageConfigPanel({ node }: StepPanelProps) {
         onChange={(avatar) => change({ ...avatar })}
         help="Pick an emoji or paste an image link. Shown next to the message."
       />
-      <StepOutputs node={node} />
-    </PanelForm>
+    </>
   )
 }
 

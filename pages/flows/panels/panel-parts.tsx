@@ -8,9 +8,7 @@ import { useFlowBuilderStore } from '../builder/flow-store'
 import { schemaFieldList, schemaFromFieldList } from '../graph/schema-fields'
 import { writeText } from '../inputs/json-text'
 import { OutputStructureEditor } from '../inputs/output-structure-editor'
-import { SchemaFieldsView } from '../inputs/schema-fields-view'
 import { TemplateInput } from '../inputs/template-input'
-import { outputSchemaOf } from '../steps/step-kinds'
 
 export interface StepPanelProps {
   node: FlowNode
@@ -25,11 +23,6 @@ export const useStepConfig = <Config extends object = JsonRecord>(
 ]
 
 export const numberOf = (value: unknown, otherwise: number): number => numericValue(value) ?? otherwise
-
-/** One below the other, with a line before each group that begins with a `PanelSection`. */
-export const PanelForm = ({ children }: { children: ReactNode }) => (
-  <div className="@container flex min-w-0 flex-col gap-4">{children}</div>
-)
 
 export const PanelNote = ({ children }: { children: ReactNode }) => (
   <p className="text-sm text-muted-foreground">{children}</p>
@@ -56,13 +49,6 @@ export const PanelSection = ({ title, aside, children }: PanelSectionProps) => (
 
 export const Code = ({ children }: { children: string }) => (
   <code className="rounded bg-selected px-1 py-px font-mono text-xs text-foreground">{children}</code>
-)
-
-/** What later steps can read of a kind of step that always hands on the same. */
-export const StepOutputs = ({ node }: StepPanelProps) => (
-  <PanelSection title="Outputs available downstream">
-    <SchemaFieldsView schema={outputSchemaOf(node)} />
-  </PanelSection>
 )
 
 export interface TemplateFieldProps {

@@ -8,14 +8,7 @@ import { Select, SelectItems } from '@/ui/select'
 import { writeText } from '../inputs/json-text'
 import { TemplateInput } from '../inputs/template-input'
 import { routerCases } from '../steps/kinds/router'
-import {
-  PanelForm,
-  PanelNote,
-  PanelSection,
-  type StepPanelProps,
-  TemplateField,
-  useStepConfig,
-} from './panel-parts'
+import { PanelNote, PanelSection, type StepPanelProps, TemplateField, useStepConfig } from './panel-parts'
 
 const ROUTER_OPERATORS = ['==', '!=', 'contains', 'starts_with', 'ends_with', '>', '<', '>=', '<=']
 
@@ -25,7 +18,7 @@ export function RouterConfigPanel({ node }: StepPanelProps) {
   const changeCase = (place: number, changes: Record<string, string>) =>
     change({ cases: cases.map((one, at) => (at === place ? { ...one, ...changes } : one)) })
   return (
-    <PanelForm>
+    <>
       <PanelNote>Match a value against branches; Otherwise runs when none match.</PanelNote>
       <TemplateField
         node={node}
@@ -96,7 +89,7 @@ export function RouterConfigPanel({ node }: StepPanelProps) {
           Otherwise — runs when no branch matches
         </p>
       </PanelSection>
-    </PanelForm>
+    </>
   )
 }
 

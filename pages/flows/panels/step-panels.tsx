@@ -1,5 +1,7 @@
 /** The settings of each kind of step, by its type. They read and write the step through the builder's store. */
 import { createElement, type ReactNode } from 'react'
+import { SchemaFieldsView } from '../inputs/schema-fields-view'
+import { stepKind } from '../steps/step-kinds'
 import { ActionConfigPanel } from './action-config-panel'
 import { AiConfigPanel } from './ai-config-panel'
 import { CodeConfigPanel } from './code-config-panel'
@@ -7,7 +9,7 @@ import { DelayConfigPanel } from './delay-config-panel'
 import { HttpConfigPanel } from './http-config-panel'
 import { LoopConfigPanel } from './loop-config-panel'
 import { MessageConfigPanel } from './message-config-panel'
-import type { StepPanelProps } from './panel-parts'
+import { PanelSection, type StepPanelProps } from './panel-parts'
 import { RouterConfigPanel } from './router-config-panel'
 import { StoreConfigPanel } from './store-config-panel'
 import { SubFlowConfigPanel } from './sub-flow-config-panel'
@@ -34,5 +36,17 @@ export const STEP_PANELS = new Map<string, (props: StepPanelProps) => ReactNode>
 /** Nothing for a step that only newer versions know. */
 export function StepPanel({ node }: StepPanelProps) {
   const panel = STEP_PANELS.get(node.type)
-  return panel && createElement(panel, { node })
+  if (!panel) return null
+  const { outputSchema } = stepKind(node.type)
+  return (
+    <div className="@container flex min-w-0 flex-col gap-4">
+      {createElement(panel, { node })}
+      {/* Kinds whose output depends on their settings tell of it among those. */}
+      {typeof outputSchema === 'object' && (
+        <PanelSection title="Outputs available downstream">
+          <SchemaFieldsView schema={outputSchema} />
+        </PanelSection>
+      )}
+    </div>
+  )
 }

@@ -1,20 +1,12 @@
 import { Field } from '@/ui/field'
 import { Input } from '@/ui/input'
 import { writeText } from '../inputs/json-text'
-import {
-  Code,
-  PanelForm,
-  PanelNote,
-  StepOutputs,
-  type StepPanelProps,
-  TemplateField,
-  useStepConfig,
-} from './panel-parts'
+import { Code, PanelNote, type StepPanelProps, TemplateField, useStepConfig } from './panel-parts'
 
 export function StoreConfigPanel({ node }: StepPanelProps) {
   const [config, change] = useStepConfig(node)
   return (
-    <PanelForm>
+    <>
       <PanelNote>
         Save a value under a key for this run. Read it later with <Code>{'{{ store.KEY }}'}</Code>. Does not
         persist across runs.
@@ -37,7 +29,6 @@ export function StoreConfigPanel({ node }: StepPanelProps) {
         />
       </Field>
       <TemplateField node={node} name="value" label="Value" placeholder="{{ steps.n1.output.id }}" />
-      <StepOutputs node={node} />
-    </PanelForm>
+    </>
   )
 }

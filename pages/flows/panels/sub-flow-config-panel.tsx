@@ -10,15 +10,7 @@ import { TextArea } from '@/ui/input'
 import { LoadedList } from '@/ui/loaded-list'
 import { Select, SelectItems } from '@/ui/select'
 import { useFlowBuilderStore } from '../builder/flow-store'
-import {
-  Code,
-  PanelForm,
-  PanelNote,
-  StepOutputs,
-  type StepPanelProps,
-  TimeoutField,
-  useStepConfig,
-} from './panel-parts'
+import { Code, PanelNote, type StepPanelProps, TimeoutField, useStepConfig } from './panel-parts'
 
 const labelOf = ({ id, version }: FlowRecord): string => textValue(version?.display_name) ?? id
 
@@ -37,7 +29,7 @@ export function SubFlowConfigPanel({ node }: StepPanelProps) {
   const chosenId = writeText(config.flow_id)
   const isMissing = !query.isLoading && chosenId !== '' && !flows.some(({ id }) => id === chosenId)
   return (
-    <PanelForm>
+    <>
       <PanelNote>Execute another flow's current draft and continue with its outputs.</PanelNote>
       <Field
         label="Flow"
@@ -67,8 +59,7 @@ export function SubFlowConfigPanel({ node }: StepPanelProps) {
         onChange={(input) => change({ input })}
       />
       <TimeoutField node={node} usual={600} most={86_400} />
-      <StepOutputs node={node} />
-    </PanelForm>
+    </>
   )
 }
 

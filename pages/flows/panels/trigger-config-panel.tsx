@@ -7,7 +7,7 @@ import { useConnectedTriggers } from '../steps/connected-apps'
 import { TriggerKindIcon } from '../steps/step-tile'
 import { describeAppTrigger, triggerType } from '../steps/trigger-kinds'
 import { IntegrationTriggerConfig } from './integration-trigger'
-import { Code, PanelForm, PanelNote, PanelSection, type StepPanelProps, StructureField } from './panel-parts'
+import { Code, PanelNote, PanelSection, type StepPanelProps, StructureField } from './panel-parts'
 import { RecurringTriggerConfig } from './recurring-trigger'
 import { WebhookTrigger } from './webhook-trigger'
 
@@ -38,13 +38,13 @@ const SETTINGS: Readonly<Record<FlowTriggerType, (props: StepPanelProps) => Reac
 export function TriggerConfigPanel({ node }: StepPanelProps) {
   const settings = lookUp(SETTINGS, triggerType(node.config.type))
   return (
-    <PanelForm>
+    <>
       <PanelNote>
         Choose how this flow starts. Payload fields are available as <Code>{'{{ trigger.input.* }}'}</Code>.
       </PanelNote>
       <TriggerHeader config={node.config} />
       {settings && createElement(settings, { node })}
-    </PanelForm>
+    </>
   )
 }
 

@@ -1,7 +1,7 @@
-import { Code, PanelForm, PanelNote, StepOutputs, type StepPanelProps, TemplateField } from './panel-parts'
+import { Code, PanelNote, type StepPanelProps, TemplateField } from './panel-parts'
 
 export const WebFetchConfigPanel = ({ node }: StepPanelProps) => (
-  <PanelForm>
+  <>
     <PanelNote>
       Fetch a page as markdown via Exa. Billed per call like the agent webfetch tool. Use{' '}
       <Code>{'{{ steps… }}'}</Code> for prior outputs (e.g. a search result URL).
@@ -12,6 +12,5 @@ export const WebFetchConfigPanel = ({ node }: StepPanelProps) => (
       label="URL"
       placeholder="https://example.com/article or {{ steps.search.output.results.0.url }}"
     />
-    <StepOutputs node={node} />
-  </PanelForm>
+  </>
 )

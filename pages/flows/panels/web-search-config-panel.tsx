@@ -2,16 +2,7 @@ import { Field } from '@/ui/field'
 import { NumberInput } from '@/ui/number-input'
 import { Select, SelectItems } from '@/ui/select'
 import { writeText } from '../inputs/json-text'
-import {
-  Code,
-  numberOf,
-  PanelForm,
-  PanelNote,
-  StepOutputs,
-  type StepPanelProps,
-  TemplateField,
-  useStepConfig,
-} from './panel-parts'
+import { Code, numberOf, PanelNote, type StepPanelProps, TemplateField, useStepConfig } from './panel-parts'
 
 const WEB_SEARCH_CATEGORIES = [
   'general',
@@ -36,7 +27,7 @@ const resultsOf = (typed: number): number =>
 export function WebSearchConfigPanel({ node }: StepPanelProps) {
   const [config, change] = useStepConfig(node)
   return (
-    <PanelForm>
+    <>
       <PanelNote>
         Search the web via Exa. Billed per call like the agent websearch tool. Use{' '}
         <Code>{'{{ steps… }}'}</Code> for prior outputs.
@@ -65,7 +56,6 @@ export function WebSearchConfigPanel({ node }: StepPanelProps) {
           </Select>
         </Field>
       </div>
-      <StepOutputs node={node} />
-    </PanelForm>
+    </>
   )
 }
