@@ -20,7 +20,7 @@ import {
   type TemplateFieldProps,
   useStepConfig,
 } from './panel-parts'
-import { type ComboboxItem, SearchableCombobox } from './searchable-combobox'
+import { type ComboboxItem, SearchableCombobox, type SearchableComboboxProps } from './searchable-combobox'
 
 const MESSAGE_DESTINATIONS = [
   { value: 'dm', help: 'Post into an existing DM thread.', Target: DmTarget },
@@ -137,63 +137,57 @@ const threadItem = ({ id, title, session_id, agent_type }: AgentThread): Combobo
   description: session_id ? `session ${session_id.slice(0, 8)}…` : agent_type,
 })
 
-const useProjectItems = () => {
-  const { projects, ...query } = useProjects()
-  const active = projects.filter(({ status }) => (status ?? 'active') === 'active')
-  return {
-    items: active.map(projectItem),
-    query,
-    name: 'projects',
-    placeholder: 'Search projects…',
-    emptyText: 'No projects found',
+interface PlaceTargetProps extends StepPanelProps, Omit<SearchableComboboxProps, 'value' | 'onChange'> {
+  /** The setting that holds its id. */
+  setting: string
+  canBeWritten?: boolean
+}
+
+/** One of the places of the workspace. */
+function PlaceTarget({ node, setting, canBeWritten, ...list }: PlaceTargetProps) {
+  const [config, change] = useStepConfig(node)
+  const template = {
+    name: setting,
+    label: `${list.label} id (template)`,
+    placeholder: `{{ trigger.input.${setting} }}`,
   }
+  return (
+    <Target node={node} templates={[template]} canBeWritten={canBeWritten}>
+      <SearchableCombobox
+        {...list}
+        value={writeText(config[setting])}
+        onChange={(id) => change({ [setting]: id })}
+      />
+    </Target>
+  )
 }
 
 function DmTarget({ node }: StepPanelProps) {
-  const [config, change] = useStepConfig(node)
   const { dms, ...query } = useDMs()
   return (
-    <Target
-      node={node}
-      templates={[{ name: 'dm_id', label: 'DM id (template)', placeholder: '{{ trigger.input.dm_id }}' }]}
-    >
-      <SearchableCombobox
-        label="DM"
-        items={dms.map(dmItem)}
-        value={writeText(config.dm_id)}
-        onChange={(dm_id) => change({ dm_id })}
-        query={query}
-        name="DMs"
-        placeholder="Search DMs…"
-        emptyText="No DMs found"
-      />
-    </Target>
+    <PlaceTarget node={node} setting="dm_id" label="DM" name="DMs" items={dms.map(dmItem)} query={query} />
   )
 }
 
 function ChannelTarget({ node }: StepPanelProps) {
-  const [config, change] = useStepConfig(node)
   const { topics, ...query } = useTopics()
   return (
-    <Target
+    <PlaceTarget
       node={node}
-      templates={[
-        { name: 'topic_id', label: 'Channel id (template)', placeholder: '{{ trigger.input.topic_id }}' },
-      ]}
+      setting="topic_id"
+      label="Channel"
+      name="channels"
+      items={topics.map(topicItem)}
+      query={query}
       canBeWritten={false}
-    >
-      <SearchableCombobox
-        label="Channel"
-        items={topics.map(topicItem)}
-        value={writeText(config.topic_id)}
-        onChange={(topic_id) => change({ topic_id })}
-        query={query}
-        name="channels"
-        placeholder="Search channels…"
-        emptyText="No channels found"
-      />
-    </Target>
+    />
   )
+}
+
+const useProjectList = () => {
+  const { projects, ...query } = useProjects()
+  const active = projects.filter(({ status }) => (status ?? 'active') === 'active')
+  return { label: 'Project', name: 'projects', items: active.map(projectItem), query }
 }
 
 function ThreadTarget({ node }: StepPanelProps) {
@@ -220,7 +214,7 @@ function ThreadPicker({ node }: StepPanelProps) {
   const threadId = writeText(config.thread_id)
   const pick = (thread_id: string) => change({ thread_id, session_id: '' })
   const [chosenId, setChosenId] = useState('')
-  const projects = useProjectItems()
+  const projects = useProjectList()
   const stored = useWorkspaceQuery({
     queryKey: (workspace) => queryKeys.projects.thread(workspace, threadId),
     queryFn: () => threadsApi.get(threadId),
@@ -235,14 +229,13 @@ function ThreadPicker({ node }: StepPanelProps) {
   return (
     <>
       <SearchableCombobox
-        label="Project"
+        {...projects}
         value={projectId}
         onChange={(id) => {
           setChosenId(id)
           pick('')
         }}
         hint="Choose the project that owns the agent thread."
-        {...projects}
       />
       <SearchableCombobox
         label="Agent thread"
@@ -256,8 +249,8 @@ function ThreadPicker({ node }: StepPanelProps) {
         query={threads}
         name="agent threads"
         disabled={!projectId}
-        placeholder={projectId ? 'Search agent threads…' : 'Select a project first'}
-        emptyText={projectId ? 'No agent threads in this project' : 'Select a project'}
+        placeholder={projectId ? undefined : 'Select a project first'}
+        emptyText="No agent threads in this project"
       />
     </>
   )
@@ -265,26 +258,9 @@ function ThreadPicker({ node }: StepPanelProps) {
 
 function NewThreadTarget({ node }: StepPanelProps) {
   const [config, change] = useStepConfig(node)
-  const projects = useProjectItems()
   return (
     <>
-      <Target
-        node={node}
-        templates={[
-          {
-            name: 'project_id',
-            label: 'Project id (template)',
-            placeholder: '{{ trigger.input.project_id }}',
-          },
-        ]}
-      >
-        <SearchableCombobox
-          label="Project"
-          value={writeText(config.project_id)}
-          onChange={(project_id) => change({ project_id })}
-          {...projects}
-        />
-      </Target>
+      <PlaceTarget node={node} setting="project_id" {...useProjectList()} />
       <Field label="Thread title (optional)">
         <Input
           value={writeText(config.title)}

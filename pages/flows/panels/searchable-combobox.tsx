@@ -15,7 +15,7 @@ export interface ComboboxItem {
   description?: string | undefined
 }
 
-interface SearchableComboboxProps {
+export interface SearchableComboboxProps {
   label: string
   items: readonly ComboboxItem[]
   /** An id, also one that isn't among the items. */
@@ -24,7 +24,7 @@ interface SearchableComboboxProps {
   /** The read that gives the items, and what they are: "channels". */
   query: ReadState
   name: string
-  placeholder?: string
+  placeholder?: string | undefined
   /** Shown when nothing fits what was typed. */
   emptyText?: string
   disabled?: boolean
@@ -45,8 +45,8 @@ function Combobox({
   onChange,
   query: read,
   name,
-  placeholder = 'Search…',
-  emptyText = 'No results',
+  placeholder = `Search ${name}…`,
+  emptyText = `No ${name} found`,
   disabled = false,
 }: Omit<SearchableComboboxProps, 'hint'>) {
   const [isOpen, setOpen] = useState(false)
