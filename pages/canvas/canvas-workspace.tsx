@@ -134,12 +134,12 @@ interface CanvasTitleProps {
 }
 
 function CanvasTitle({ canvasId, detail, standalone }: CanvasTitleProps) {
-  const update = useCanvasUpdate(canvasId)
+  const { mutate } = useCanvasUpdate(canvasId)
   const icon = detail?.artifact.metadata?.icon ?? ''
   return (
     <>
       {detail?.artifact.can_manage && !standalone ? (
-        <CanvasIconPicker icon={icon} onChange={(icon) => void update({ metadata: { icon } })} />
+        <CanvasIconPicker icon={icon} onChange={(icon) => mutate({ metadata: { icon } })} />
       ) : (
         <CanvasIcon icon={icon} className="mx-1.5 size-4" />
       )}
@@ -155,19 +155,13 @@ function CanvasTitle({ canvasId, detail, standalone }: CanvasTitleProps) {
 }
 
 function CanvasVisibility({ canvas: { id, visibility, project_id: projectId } }: { canvas: Canvas }) {
-  const update = useCanvasUpdate(id)
-  const [isChanging, setChanging] = useState(false)
-  const change = async (visibility: Canvas['visibility']) => {
-    setChanging(true)
-    await update({ visibility })
-    setChanging(false)
-  }
+  const { isPending, mutate } = useCanvasUpdate(id)
   return (
     <CanvasVisibilityMenu
       value={visibility}
       hasProject={Boolean(projectId)}
-      disabled={isChanging}
-      onChange={(visibility) => void change(visibility)}
+      disabled={isPending}
+      onChange={(visibility) => mutate({ visibility })}
     />
   )
 }

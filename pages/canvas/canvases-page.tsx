@@ -138,15 +138,15 @@ function CanvasCard({ canvas }: { canvas: Canvas }) {
 }
 
 function CanvasCardMenu({ canvas: { id, name, archived_at: archivedAt } }: { canvas: Canvas }) {
-  const update = useCanvasUpdate(id)
+  const { mutate } = useCanvasUpdate(id)
   return (
     <ActionsMenu label={`Actions for ${name}`} size="sm" className="relative">
       {archivedAt ? (
-        <MenuItem icon={<ArchiveRestore />} onSelect={() => void update({ archived: false })}>
+        <MenuItem icon={<ArchiveRestore />} onSelect={() => mutate({ archived: false })}>
           Restore
         </MenuItem>
       ) : (
-        <MenuItem icon={<Archive />} danger onSelect={() => void update({ archived: true })}>
+        <MenuItem icon={<Archive />} danger onSelect={() => mutate({ archived: true })}>
           Archive
         </MenuItem>
       )}

@@ -1,5 +1,6 @@
 import { useInvalidateCanvases } from '@/core/data/canvases'
 import { canvasesApi } from '@/core/endpoints/canvases'
+import { useCachedMutation } from '@/core/query/use-cached-mutation'
 import { tellFailure } from '@/ui/tell-failure'
 
 type Change = Parameters<typeof canvasesApi.update>[1]
@@ -7,12 +8,9 @@ type Change = Parameters<typeof canvasesApi.update>[1]
 /** Changes what the service keeps of a canvas, which the screen goes on showing when that fails. */
 export function useCanvasUpdate(canvasId: string) {
   const invalidate = useInvalidateCanvases()
-  return async (change: Change): Promise<void> => {
-    try {
-      await canvasesApi.update(canvasId, change)
-      await invalidate()
-    } catch (failure) {
-      tellFailure("Couldn't change this canvas", failure)
-    }
-  }
+  return useCachedMutation({
+    mutationFn: (change: Change) => canvasesApi.update(canvasId, change),
+    onSuccess: () => invalidate(),
+    onError: (failure) => tellFailure("Couldn't change this canvas", failure),
+  })
 }

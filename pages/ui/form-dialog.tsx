@@ -7,7 +7,7 @@ import { FailureNote } from './states'
 
 interface FormDialogProps extends Pick<
   ComponentProps<typeof Dialog>,
-  'title' | 'description' | 'lead' | 'size'
+  'title' | 'description' | 'lead' | 'size' | 'focusesFields'
 > {
   submitLabel: string
   /** What the button says while the form is being sent. */

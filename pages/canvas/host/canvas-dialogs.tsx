@@ -1,58 +1,35 @@
 /** What a canvas asks the member before it goes on. */
 import { useState } from 'react'
 import { capitalize } from '@/core/capitalize'
-import { Button } from '@/ui/button'
 import { Checkbox, Radio, RadioGroup } from '@/ui/choice'
-import { Dialog } from '@/ui/dialog'
 import { jsonToRead } from '../protocol/foreign-values'
-import { type OpenPrompt, usePromptArmed } from '../runner/prompt-queue'
+import { PromptDialog } from '../runner/prompt-dialog'
+import type { OpenPrompt } from '../runner/prompt-queue'
 import { type ConfirmationRequest, type ConnectionRequest, providerLabel } from './canvas-actions'
 
-interface PromptProps<Request, Answer> {
-  prompt: OpenPrompt<Request, Answer> | null
+interface ActionConfirmDialogProps {
+  prompt: OpenPrompt<ConfirmationRequest, { always: boolean }>
+  canvasName: string
 }
 
-type ActionConfirmDialogProps = PromptProps<ConfirmationRequest, { always: boolean }> & { canvasName: string }
-
 export function ActionConfirmDialog({ prompt, canvasName }: ActionConfirmDialogProps) {
-  const isArmed = usePromptArmed(prompt)
-  const [remembered, setRemembered] = useState<object | null>(null)
-  const isRemembered = remembered !== null && remembered === prompt
-  const destructive = prompt?.request.capability.destructive ?? false
-  const cancel = () => prompt?.answer(null)
+  const [isRemembered, setRemembered] = useState(false)
+  const { destructive } = prompt.request.capability
   return (
-    <Dialog
-      open={prompt !== null}
-      onOpenChange={(isOpen) => !isOpen && cancel()}
+    <PromptDialog
+      prompt={prompt}
       title={destructive ? 'Confirm destructive action' : 'Confirm action'}
-      focusesFields={false} // a key that was meant for the canvas would tick the box
-      footer={
-        <>
-          <Button onClick={cancel}>Cancel</Button>
-          <Button
-            variant={destructive ? 'danger' : 'primary'}
-            disabled={!isArmed}
-            onClick={() => prompt?.answer({ always: isRemembered && !destructive })}
-          >
-            Confirm
-          </Button>
-        </>
-      }
+      submitLabel="Confirm"
+      danger={destructive}
+      answer={{ always: isRemembered && !destructive }}
     >
-      {prompt && (
-        <div className="flex flex-col gap-3">
-          <ActionSummary canvasName={canvasName} {...prompt.request} />
-          {!destructive && (
-            <Checkbox
-              checked={isRemembered}
-              onCheckedChange={(isChecked) => setRemembered(isChecked ? prompt : null)}
-            >
-              Don't ask again for this action in this canvas
-            </Checkbox>
-          )}
-        </div>
+      <ActionSummary canvasName={canvasName} {...prompt.request} />
+      {!destructive && (
+        <Checkbox checked={isRemembered} onCheckedChange={setRemembered}>
+          Don't ask again for this action in this canvas
+        </Checkbox>
       )}
-    </Dialog>
+    </PromptDialog>
   )
 }
 
@@ -86,44 +63,24 @@ function ActionSummary({
   )
 }
 
-export function ConnectionBindingDialog({ prompt }: PromptProps<ConnectionRequest, string>) {
-  const isArmed = usePromptArmed(prompt)
-  const [choice, setChoice] = useState<{ prompt: object; id: string } | null>(null)
-  const options = prompt?.request.options ?? []
-  const chosen = choice && choice.prompt === prompt ? choice.id : options[0]?.id
-  const cancel = () => prompt?.answer(null)
+export function ConnectionBindingDialog({ prompt }: { prompt: OpenPrompt<ConnectionRequest, string> }) {
+  const { provider, options } = prompt.request
+  const [chosen, setChosen] = useState(options[0]?.id)
   return (
-    <Dialog
-      open={prompt !== null}
-      onOpenChange={(isOpen) => !isOpen && cancel()}
+    <PromptDialog
+      prompt={prompt}
       title="Choose a connection"
-      focusesFields={false}
-      description={`You have more than one ${capitalize(prompt?.request.provider ?? '')} connection. Which one should this canvas use?`}
-      footer={
-        <>
-          <Button onClick={cancel}>Cancel</Button>
-          <Button
-            variant="primary"
-            disabled={!isArmed || !chosen}
-            onClick={() => chosen && prompt?.answer(chosen)}
-          >
-            Use this connection
-          </Button>
-        </>
-      }
+      description={`You have more than one ${capitalize(provider)} connection. Which one should this canvas use?`}
+      submitLabel="Use this connection"
+      answer={chosen || undefined}
     >
-      <RadioGroup
-        label="Connection"
-        name="canvas-binding"
-        value={chosen}
-        onValueChange={(id) => prompt && setChoice({ prompt, id })}
-      >
+      <RadioGroup label="Connection" name="canvas-binding" value={chosen} onValueChange={setChosen}>
         {options.map(({ id, label, relationship }) => (
           <Radio key={id} value={id} hint={relationship.replaceAll('_', ' ')}>
             {label}
           </Radio>
         ))}
       </RadioGroup>
-    </Dialog>
+    </PromptDialog>
   )
 }

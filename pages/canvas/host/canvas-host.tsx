@@ -86,8 +86,10 @@ function CanvasActionHost({ detail, ...running }: CanvasActionHostProps) {
       handlers={handlers}
       header={<MissingAccessBanner variant="banner" detail={detail} onRefresh={refresh} />}
     >
-      <ActionConfirmDialog canvasName={artifact.name} prompt={confirmation} />
-      <ConnectionBindingDialog prompt={connection} />
+      {confirmation && (
+        <ActionConfirmDialog key={confirmation.id} canvasName={artifact.name} prompt={confirmation} />
+      )}
+      {connection && <ConnectionBindingDialog key={connection.id} prompt={connection} />}
     </CanvasRunner>
   )
 }

@@ -4,8 +4,8 @@ import { Link } from 'react-router'
 import { errorStatus } from '@/core/api/errors'
 import type { CanvasDetail, CanvasProvider } from '@/core/endpoints/canvases'
 import { integrationsApi } from '@/core/endpoints/integrations'
-import { messageOf } from '@/core/message-of'
 import { ROUTES } from '@/core/paths'
+import { useCachedMutation } from '@/core/query/use-cached-mutation'
 import { Button } from '@/ui/button'
 import { cn } from '@/ui/cn'
 import { FailureLine } from '@/ui/states'
@@ -21,7 +21,7 @@ interface MissingAccessBannerProps {
 /** Names the services that the member has no connection of, and has a colleague asked for one. */
 export function MissingAccessBanner({ variant, detail, onRefresh }: MissingAccessBannerProps) {
   const missing = providersWithoutConnection(detail)
-  const { requested, requesting, failures, request } = useAccessRequests(detail.artifact.id, onRefresh)
+  const [isAsking, setAsking] = useState(false)
   if (missing.length === 0) return null
   return (
     <section
@@ -48,12 +48,11 @@ export function MissingAccessBanner({ variant, detail, onRefresh }: MissingAcces
             {provider.requestable.map((connection) => (
               <ConnectionRow
                 key={connection.id}
-                {...connection}
-                isRequested={requested.has(connection.id) || connection.access_request_status === 'pending'}
-                isRequesting={requesting === connection.id}
-                isBlocked={requesting !== null}
-                failure={failures[connection.id]}
-                onRequest={() => void request(connection.id)}
+                connection={connection}
+                canvasId={detail.artifact.id}
+                isBlocked={isAsking}
+                onAsking={setAsking}
+                onRefresh={onRefresh}
               />
             ))}
             {provider.requestable.length === 0 && !provider.provider.startsWith('mcp-') && (
@@ -71,41 +70,28 @@ export function MissingAccessBanner({ variant, detail, onRefresh }: MissingAcces
   )
 }
 
-function useAccessRequests(canvasId: string, onRefresh: () => void) {
-  const [requested, setRequested] = useState<ReadonlySet<string>>(new Set())
-  const [requesting, setRequesting] = useState<string | null>(null)
-  const [failures, setFailures] = useState<Readonly<Record<string, string>>>({})
-  const setFailure = (id: string, failure: string) => setFailures((known) => ({ ...known, [id]: failure }))
+interface ConnectionRowProps {
+  connection: CanvasProvider['requestable'][number]
+  canvasId: string
+  /** Another one is being asked for. */
+  isBlocked: boolean
+  onAsking: (isAsking: boolean) => void
+  onRefresh: () => void
+}
 
-  const request = async (id: string) => {
-    setFailure(id, '')
-    setRequesting(id)
-    try {
-      await integrationsApi.requestAccess(id, canvasId).catch((thrown: unknown) => {
+function ConnectionRow({ connection, canvasId, isBlocked, onAsking, onRefresh }: ConnectionRowProps) {
+  const { id, label, owner_name: owner, access_request_status: status } = connection
+  const { isSuccess, isPending, failure, mutate } = useCachedMutation({
+    onMutate: () => onAsking(true),
+    mutationFn: () =>
+      integrationsApi.requestAccess(id, canvasId).catch((thrown: unknown) => {
         // Somebody has asked already, which serves as well.
         if (errorStatus(thrown) !== 409) throw thrown
-      })
-      setRequested((known) => new Set(known).add(id))
-      onRefresh()
-    } catch (thrown) {
-      setFailure(id, messageOf(thrown, "Couldn't send the request"))
-    }
-    setRequesting(null)
-  }
-  return { requested, requesting, failures, request }
-}
-
-type RequestableConnection = CanvasProvider['requestable'][number]
-
-interface ConnectionRowProps extends RequestableConnection {
-  isRequested: boolean
-  isRequesting: boolean
-  isBlocked: boolean
-  failure: string | undefined
-  onRequest: () => void
-}
-
-function ConnectionRow({ label, owner_name: owner, failure, onRequest, ...state }: ConnectionRowProps) {
+      }),
+    onSuccess: onRefresh,
+    onSettled: () => onAsking(false),
+    unexplained: "Couldn't send the request",
+  })
   return (
     <div className="py-0.5">
       <div className="flex items-center gap-3">
@@ -113,7 +99,7 @@ function ConnectionRow({ label, owner_name: owner, failure, onRequest, ...state 
           {label}
           {owner && ` · owned by ${owner}`}
         </span>
-        {state.isRequested ? (
+        {isSuccess || status === 'pending' ? (
           <span className="flex items-center gap-1 text-muted-foreground">
             <Check className="size-3.5" />
             Requested
@@ -122,9 +108,9 @@ function ConnectionRow({ label, owner_name: owner, failure, onRequest, ...state 
           <Button
             size="sm"
             icon={<Send className="size-3" />}
-            busy={state.isRequesting}
-            disabled={state.isBlocked && !state.isRequesting}
-            onClick={onRequest}
+            busy={isPending}
+            disabled={isBlocked && !isPending}
+            onClick={() => mutate()}
           >
             Request access
           </Button>

@@ -33,7 +33,7 @@ import {
 } from './canvas-program'
 import { CanvasBanners, type PushBanner, useCanvasBanners } from './canvas-banners'
 import { CanvasStatusMessage } from './canvas-status-message'
-import { OpenLinkDialog } from './open-link-dialog'
+import { OpenLinkDialog } from './prompt-dialog'
 import { markCanvasPhase } from './phase-marks'
 import { type AskPrompt, createPromptQueue, limitRefusals, usePrompt } from './prompt-queue'
 
@@ -216,7 +216,7 @@ export function CanvasRunner(props: CanvasRunnerProps) {
         )}
       </div>
       {children}
-      <OpenLinkDialog canvasName={name} prompt={link} />
+      {link && <OpenLinkDialog key={link.id} canvasName={name} prompt={link} />}
     </div>
   )
 }

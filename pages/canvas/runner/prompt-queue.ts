@@ -42,6 +42,7 @@ export function limitRefusals(ask: AskPrompt, onTooMany: () => void): AskPrompt 
 
 /** A question that shows, with the way back to whoever asked it. */
 export interface OpenPrompt<Request, Answer> {
+  id: string
   request: Request
   answer: (answer: Answer | null) => void
 }
@@ -59,7 +60,7 @@ export function usePrompt<Request, Answer>(): [
         setPrompt(null)
         resolve(given)
       }
-      setPrompt({ request, answer })
+      setPrompt({ id: crypto.randomUUID(), request, answer })
     })
   }, [])
   return [prompt, open]
