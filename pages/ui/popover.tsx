@@ -5,8 +5,8 @@ import { usePageFocus } from './dialog-focus'
 import { OutsideField } from './field'
 
 interface PopoverProps {
-  /** The button that opens it. */
-  trigger: ReactElement
+  /** The button that opens it, or what it stands at while it is there. */
+  trigger: ReactElement | HTMLElement
   /** What it is, for screen readers. */
   label: string
   /** For one with a list that scrolls, inside a dialog. */
@@ -45,7 +45,11 @@ export function Popover({
   const page = usePageFocus()
   return (
     <Primitive.Root modal={modal} open={open} onOpenChange={onOpenChange}>
-      <Primitive.Trigger asChild>{trigger}</Primitive.Trigger>
+      {trigger instanceof HTMLElement ? (
+        <Primitive.Anchor virtualRef={{ current: trigger }} />
+      ) : (
+        <Primitive.Trigger asChild>{trigger}</Primitive.Trigger>
+      )}
       <Primitive.Portal>
         <Primitive.Content
           aria-label={label}

@@ -22,7 +22,6 @@ import { splitVariableExpression } from '../variables/date-transform'
 import { useTemplateVariables } from './use-variables'
 import { rankVariableSuggestions } from '../variables/variable-catalog'
 import { VariablePicker } from '../variables/variable-picker'
-import { ChipPopover } from './chip-popover'
 import { DateReferenceEditor } from './date-reference-editor'
 import { chipOfEvent, TemplateEditor } from './template-editor'
 import './template-input.css'
@@ -241,7 +240,15 @@ export function TemplateInput({
         )}
       </Primitive.Root>
       {chip && (
-        <ChipPopover chip={chip} onClose={() => setChip(undefined)} onReturn={goOnWriting}>
+        <Popover
+          label="Variable"
+          open
+          onOpenChange={() => setChip(undefined)}
+          trigger={chip}
+          sideOffset={6}
+          returnFocus={goOnWriting}
+          className="w-64"
+        >
           <DateReferenceEditor
             expression={chip.dataset.expression!}
             kind={variables.find(({ path }) => path === pathOf(chip))?.kind}
@@ -251,7 +258,7 @@ export function TemplateInput({
               setChip(undefined)
             }}
           />
-        </ChipPopover>
+        </Popover>
       )}
     </>
   )
