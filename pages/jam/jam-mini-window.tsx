@@ -5,7 +5,7 @@ import { desktopBridge } from '@/core/desktop/bridge'
 import { profileImageUrl } from '@/ui/profile-image'
 import { dataUrlOf, fileOfDataUrl } from './pip/data-urls'
 import { buildPipDocument, type PipDomHandlers, updatePipDom, updatePipReactions } from './pip/pip-dom'
-import { type PipParticipant, pipTileVideoId } from './pip/pip-grid'
+import { type PipParticipant, pipTileVideoId } from './pip/pip-tile'
 
 export function JamMiniWindow() {
   useEffect(showCall, [])
@@ -40,9 +40,8 @@ const toPip = ({ participants }: JamMiniState): PipParticipant[] =>
 /** Answers what ends it. */
 function showCall(): () => void {
   const bridge = desktopBridge()
-  let urls: string[] = []
   let images: { id: string; name: string; blob: Blob }[] = []
-  let isBuilt = false
+  let remove: (() => void) | undefined
   let isOver = false
   const frames = new Map<string, string>()
 
@@ -60,20 +59,11 @@ function showCall(): () => void {
       bgSelection: state.bgSelection,
       participantsForGrid: toPip(state),
     }
-    if (!isBuilt)
-      try {
-        const more = {
-          bgEffectsSupported: state.bgSupported,
-          bgCustomImages: images,
-          videoKind: 'img' as const,
-        }
-        urls = buildPipDocument(document, remote, { ...values, ...more })
-        isBuilt = true
-      } catch (error) {
-        console.error('[jam-mini] buildPipDocument failed:', error)
-        return
-      }
-    updatePipDom(document, values)
+    if (remove) updatePipDom(document, values)
+    else {
+      const more = { bgEffectsSupported: state.bgSupported, bgCustomImages: images }
+      remove = buildPipDocument(document, remote, { ...values, ...more, videoKind: 'img' })
+    }
     updatePipReactions(document, state.reactionBursts)
   }
   const takeFrame = (tileId: string, bytes: Uint8Array) => {
@@ -95,7 +85,7 @@ function showCall(): () => void {
     const snapshot = await bridge?.jamMiniReady?.()
     if (!snapshot || isOver) return
     // What was pushed meanwhile is newer.
-    if (!isBuilt) {
+    if (!remove) {
       takeImages(snapshot.images)
       if (snapshot.state) takeState(snapshot.state)
     }
@@ -106,8 +96,8 @@ function showCall(): () => void {
 
   return () => {
     isOver = true
-    for (const remove of removals) remove?.()
-    for (const url of [...urls, ...frames.values()]) URL.revokeObjectURL(url)
-    document.getElementById('orvel-pip-root')?.remove()
+    for (const stop of removals) stop?.()
+    for (const url of frames.values()) URL.revokeObjectURL(url)
+    remove?.()
   }
 }

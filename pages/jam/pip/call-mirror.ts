@@ -13,7 +13,7 @@ import { buildPopOutTiles } from '../room/pop-out-tiles'
 import { shortName } from '../room/reaction-rules'
 import { useJamReactions } from '../room/reactions'
 import type { PipDomHandlers, PipReaction, PipValues } from './pip-dom'
-import type { PipParticipant } from './pip-grid'
+import type { PipParticipant } from './pip-tile'
 
 const CAMERA = [{ source: Track.Source.Camera, withPlaceholder: true }]
 const SCREEN = [{ source: Track.Source.ScreenShare, withPlaceholder: false }]
@@ -45,6 +45,7 @@ export function useCallMirror(roster: readonly JamParticipant[]) {
           ? isMicrophoneEnabled
           : (roster.find(({ user_id }) => user_id === identity)?.audio_enabled ?? false),
       hasVideo,
+      track,
       isScreenShare: track?.source === Track.Source.ScreenShare,
       isOverflow,
       overflowCount,
@@ -64,7 +65,7 @@ export function useCallMirror(roster: readonly JamParticipant[]) {
     const name = shortName(directory.get(senderIdentity)?.name ?? '')
     return { id, emoji, name: senderIdentity === own ? 'You' : name || undefined }
   })
-  return { tiles, values, reactions, captionLines, selfName: directory.get(own)?.name.trim() || 'In call' }
+  return { values, reactions, captionLines, selfName: directory.get(own)?.name.trim() || 'In call' }
 }
 
 /** What the small windows can do, in the call as it is then. */

@@ -7,6 +7,7 @@ import { desktopBridge } from '@/core/desktop/bridge'
 import type { JamParticipant } from '@/core/records'
 import { useJamBackgroundEffects } from '../backgrounds/background-effects'
 import { JAM_REACTIONS } from '../room/reaction-rules'
+import { usePlaying } from '../use-playing'
 import { useCallMirror, useCallRemote } from './call-mirror'
 import { dataUrlOf, fileOfDataUrl } from './data-urls'
 
@@ -20,7 +21,7 @@ interface JamDesktopMiniSyncProps {
 }
 
 export function JamDesktopMiniSync({ roster, onLeave }: JamDesktopMiniSyncProps) {
-  const { tiles, values, reactions, captionLines, selfName } = useCallMirror(roster)
+  const { values, reactions, captionLines, selfName } = useCallMirror(roster)
   const { isSupported, customImages } = useJamBackgroundEffects()
   const remote = useCallRemote(onLeave)
   const [isShown, setShown] = useState(false)
@@ -54,11 +55,10 @@ export function JamDesktopMiniSync({ roster, onLeave }: JamDesktopMiniSyncProps)
   }, [remote])
 
   const state: JamMiniState = {
-    participants: values.participantsForGrid.map(({ id, imageUrl, ...tile }) => ({
-      ...tile,
-      userId: id,
-      profileImageUrl: imageUrl ?? null,
-    })),
+    participants: values.participantsForGrid.map((participant) => {
+      const { id, imageUrl, track: _, ...tile } = participant
+      return { ...tile, userId: id, profileImageUrl: imageUrl ?? null }
+    }),
     selfName,
     selfMicEnabled: !values.isMicMuted,
     selfCameraEnabled: !values.isCameraMuted,
@@ -90,7 +90,7 @@ export function JamDesktopMiniSync({ roster, onLeave }: JamDesktopMiniSyncProps)
 
   return (
     <div aria-hidden className="pointer-events-none fixed -left-[9999px]">
-      {tiles.map(({ id, track, hasVideo }) =>
+      {values.participantsForGrid.map(({ id, track, hasVideo }) =>
         track && hasVideo ? <MirroredTrack key={id} tileId={id} track={track} isShown={isShown} /> : null,
       )}
     </div>
@@ -105,16 +105,9 @@ interface MirroredTrackProps {
 
 /** Sends the pictures of one tile, one after the other, while somebody can see them. */
 function MirroredTrack({ tileId, track, isShown }: MirroredTrackProps) {
-  const video = useRef<HTMLVideoElement>(null)
+  const video = usePlaying(track)
   const canvas = useRef<HTMLCanvasElement>(null)
   const isBusy = useRef(false)
-  useEffect(() => {
-    const element = video.current
-    if (!element) return undefined
-    track.attach(element)
-    return () => void track.detach(element)
-  }, [track])
-
   const { width, quality } = track.source === Track.Source.ScreenShare ? SCREEN : CAMERA
   const capture = () => {
     const push = desktopBridge()?.jamMiniPushFrame

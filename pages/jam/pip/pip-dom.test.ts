@@ -1,4 +1,5 @@
 // @vitest-environment happy-dom
+import { act, fireEvent, screen } from '@testing-library/react'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { avatarColor } from '@/core/theme/avatar-color'
 import {
@@ -6,9 +7,10 @@ import {
   type PipDomHandlers,
   type PipValues,
   updatePipDom,
+  updatePipGrid,
   updatePipReactions,
 } from './pip-dom'
-import type { PipParticipant } from './pip-grid'
+import type { PipParticipant } from './pip-tile'
 
 const tile = (id: string, fields: Partial<PipParticipant> = {}): PipParticipant => ({
   id,
@@ -42,13 +44,16 @@ const handlers = {
 
 const named = (label: string) =>
   document.querySelector<HTMLElement>(`[aria-label="${label}"], [title="${label}"]`)
-const counts = () => [...document.querySelectorAll('.orvel-pip-row')].map((row) => row.children.length)
-const show = (participantsForGrid: PipParticipant[]) =>
-  updatePipDom(document, { ...values, participantsForGrid })
+const press = (label: string) => act(() => named(label)?.click())
+const tileOf = (id: string) => document.querySelector<HTMLElement>(`[data-tile-id="${id}"]`)
+/** How much of a row the tiles take, in percent. */
+const share = () => Math.round(parseFloat(tileOf('p0')!.style.flexBasis.replace('calc(', '')))
+const show = (tiles: PipParticipant[]) => updatePipGrid(document, tiles)
 
+let remove = () => {}
 beforeEach(() => {
-  document.body.replaceChildren()
-  buildPipDocument(document, handlers, {
+  remove()
+  remove = buildPipDocument(document, handlers, {
     ...values,
     bgEffectsSupported: true,
     bgCustomImages: [],
@@ -58,28 +63,29 @@ beforeEach(() => {
 
 test('tiles stand in rows, and keep their pictures when others come', () => {
   show(tiles(2))
-  expect(counts()).toEqual([1, 1])
-  const picture = document.querySelector('img.orvel-pip-media')
+  expect(share()).toBe(100)
+  const picture = tileOf('p1')!.querySelector('img')
   show(tiles(3))
-  expect(counts()).toEqual([2, 1])
+  expect(share()).toBe(50)
   show([...tiles(4), tile('more', { isOverflow: true, overflowCount: 2 })])
-  expect(counts()).toEqual([3, 2])
-  expect(document.querySelector('img.orvel-pip-media')).toBe(picture)
+  expect(share()).toBe(33)
+  expect(tileOf('p1')!.querySelector('img')).toBe(picture)
   expect(named('2 more participants')?.textContent).toBe('+2')
 })
 
 test('somebody without a picture keeps their colour from everywhere else', () => {
   show([tile('p1:camera', { hasVideo: false })])
-  const { backgroundColor } = document.querySelector<HTMLElement>('.orvel-pip-avatar')!.style
+  const { backgroundColor } = tileOf('p1:camera')!.querySelector<HTMLElement>('[style]')!.style
   expect(backgroundColor).toBe(avatarColor('p1'))
 })
 
 test('a shared screen stands alone, with the others below', () => {
   show([...tiles(3), tile('screen', { isScreenShare: true })])
-  expect(document.querySelector('.orvel-pip-focus .orvel-pip-label')?.textContent).toBe('screen · Presenting')
-  expect(document.querySelector('.orvel-pip-filmstrip')?.children).toHaveLength(3)
+  expect(tileOf('screen')?.textContent).toBe('screen · Presenting')
+  expect(tileOf('screen')?.classList).toContain('basis-full')
+  expect(tileOf('p0')?.classList).toContain('h-[54px]')
   show(tiles(1))
-  expect(document.querySelector('.orvel-pip-filmstrip')).toBeNull()
+  expect(share()).toBe(100)
 })
 
 test('names and words of others are nothing but text', () => {
@@ -91,30 +97,30 @@ test('names and words of others are nothing but text', () => {
     captionLines: [{ speaker: 'ann@x.example', text: '<img src=x onerror=alert(1)>' }],
   })
   updatePipReactions(document, [{ id: '1', emoji: '💖', name }])
-  expect(document.querySelector('.orvel-pip-label')?.textContent).toBe(name)
+  expect(tileOf('x')?.textContent).toBe(name)
   expect(document.querySelector('#orvel-pip-captions')?.textContent).toBe('ann: <img src=x onerror=alert(1)>')
-  expect(document.querySelector('.orvel-pip-burst')?.textContent).toBe(`💖${name}`)
+  expect(document.querySelector('#orvel-pip-reactions')?.textContent).toBe(`💖${name}`)
   expect(document.querySelector('b')).toBeNull()
 })
 
 test('the controls say what they do, and the panels close by Escape', () => {
-  named('Mute')?.click()
+  press('Mute')
   expect(handlers.onToggleMic).toHaveBeenCalledOnce()
   expect(named('Turn on camera')).not.toBeNull()
-  named('More options')?.click()
+  press('More options')
   const menu = document.getElementById('orvel-pip-more-menu')!
   expect(menu.hidden).toBe(false)
-  named('👏')?.click()
+  press('👏')
   expect(handlers.onSendReaction).toHaveBeenCalledExactlyOnceWith('👏')
   expect(menu.hidden).toBe(true)
 
-  const panel = document.getElementById('orvel-pip-bg-panel')!
-  panel.hidden = false
-  named('Full blur')?.click()
+  press('More options')
+  act(() => screen.getByText('Backgrounds & effects').click())
+  press('Full blur')
   expect(handlers.onSetBgSelection).toHaveBeenCalledExactlyOnceWith({ kind: 'blur', intensity: 'strong' })
-  expect(panel.hidden).toBe(false)
-  document.dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape' }))
-  expect(panel.hidden).toBe(true)
+  expect(document.getElementById('orvel-pip-bg-panel')).not.toBeNull()
+  fireEvent.keyDown(document.body, { key: 'Escape' })
+  expect(document.getElementById('orvel-pip-bg-panel')).toBeNull()
   expect(named('Hide mini window')).toBeNull()
 })
 
