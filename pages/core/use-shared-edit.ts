@@ -176,7 +176,7 @@ export function useSharedForm<Value extends object>({
 const NONE: readonly string[] = []
 
 /** A choice among ids that others change too. It shows theirs, with one's own changes on top. */
-export function useSharedChoice(saved: readonly string[]) {
+export function useSharedChoice(saved = NONE) {
   const [{ base, mine }, setChoice] = useState({ base: NONE, mine: NONE })
   const chosen = useMemo(() => joinChoice(base, mine, saved), [base, mine, saved])
   return {

@@ -1,6 +1,7 @@
 import { useState } from 'react'
 import { playRead } from '@/core/query/testing'
 import type { OrgUser } from '@/core/records'
+import { useSharedChoice } from '@/core/use-shared-edit'
 import { AccessField } from '@/ui/access-field'
 import { userAccessOption } from '@/ui/access-options'
 import { UserAvatar, WorkspaceAvatar } from '@/ui/avatar'
@@ -20,26 +21,19 @@ const MEMBERS = ['Mina Kovacs', 'Jonas Oduya', 'Teo Engel'].map((name, n) => ({
   groups: [],
 })) as unknown as OrgUser[]
 
+const FIRST = ['member-0']
+
 function Pickers() {
-  const [chosen, setChosen] = useState(['member-0'])
-  const [search, setSearch] = useState('')
-  const options = MEMBERS.filter(({ name }) => name!.toLowerCase().includes(search.toLowerCase())).map(
-    (user) =>
-      userAccessOption(user, chosen.includes(user.id), () =>
-        setChosen((ids) => (ids.includes(user.id) ? ids.filter((id) => id !== user.id) : [...ids, user.id])),
-      ),
-  )
+  const { chosen, toggle } = useSharedChoice(FIRST)
   return (
     <Specimen name="AccessField, PeoplePicker">
       <div className="w-88">
         <AccessField
           query={playRead()}
-          inputId="sample-access"
           label="Access"
-          tokens={options.filter(({ selected }) => selected)}
-          options={options}
-          search={search}
-          onSearchChange={setSearch}
+          people={MEMBERS.map((user) =>
+            userAccessOption(user, chosen.includes(user.id), () => toggle(user.id)),
+          )}
           placeholder="Add people or groups"
           emptyTitle="No one matches that"
         />

@@ -3,7 +3,7 @@ import { Popover } from 'radix-ui'
 import { type KeyboardEvent, type ReactNode, useId, useLayoutEffect, useRef, useState } from 'react'
 import { flushSync } from 'react-dom'
 import type { ReadState } from '@/core/query/read-state'
-import type { AccessOption } from './access-options'
+import { type AccessOption, filterAccessCandidates } from './access-options'
 import { UserAvatar } from './avatar'
 import { ChosenChip } from './chosen-chip'
 import { cn } from './cn'
@@ -12,25 +12,25 @@ import { LoadedList } from './loaded-list'
 import { useGrowingList } from './use-growing-list'
 
 interface AccessFieldProps {
-  inputId: string
+  /** So that a label can point to it. */
+  inputId?: string
   label: string
-  /** Who is chosen, as chips. */
-  tokens: readonly AccessOption[]
-  /** Stands before the chips and stays. */
+  /** Stands before the chips of those who are chosen, and stays. */
   fixedToken?: ReactNode
-  /** The read that gives the options. */
+  /** The read that gives the people and groups. */
   query: ReadState
-  options: readonly AccessOption[]
-  search: string
-  onSearchChange: (search: string) => void
-  /** Whether the list floats under the field now; without it the list always stands there. */
-  open?: boolean
-  onOpenChange?: (open: boolean) => void
+  people: readonly AccessOption[]
+  groups?: readonly AccessOption[]
+  /** The list shows over what stands below, and only while the field is in use. */
+  isFloating?: boolean
   startsFocused?: boolean
   placeholder?: string
   emptyTitle: string
+  /** What helps where there is nobody, as long as nothing is searched for. */
   emptyHint?: string
 }
+
+const NONE: readonly AccessOption[] = []
 
 const OptionAvatar = ({
   option,
@@ -53,14 +53,11 @@ const OptionAvatar = ({
 export function AccessField({
   inputId,
   label,
-  tokens,
   fixedToken,
   query,
-  options,
-  search,
-  onSearchChange,
-  open,
-  onOpenChange,
+  people,
+  groups = NONE,
+  isFloating = false,
   startsFocused = false,
   placeholder,
   emptyTitle,
@@ -68,11 +65,14 @@ export function AccessField({
 }: AccessFieldProps) {
   const listId = useId()
   const input = useRef<HTMLInputElement>(null)
+  const [search, setSearch] = useState('')
+  const [isInUse, setIsInUse] = useState(false)
+  const tokens = [...people, ...groups].filter(({ selected }) => selected)
+  const options = filterAccessCandidates(search, [...groups, ...people])
   const [activeIndex, setActiveIndex] = useState(-1)
   const { drawn, drawUpTo, onScroll } = useGrowingList(options.length)
   const chips = useGrowingList(tokens.length)
-  const isFloating = open !== undefined
-  const isShown = open ?? true
+  const isShown = isInUse || !isFloating
   const active = options[activeIndex]
   const idOf = ({ key }: AccessOption) => `${listId}-${key}`
 
@@ -84,11 +84,11 @@ export function AccessField({
     if (option.disabled) return
     option.toggle()
     if (!search) return
-    onSearchChange('')
+    setSearch('')
     setActiveIndex(-1)
   }
   const move = (step: 1 | -1) => {
-    onOpenChange?.(true)
+    setIsInUse(true)
     const { length } = options
     if (length === 0) return
     const from = activeIndex < 0 && step < 0 ? 0 : activeIndex
@@ -136,7 +136,11 @@ export function AccessField({
         empty={
           <div className="px-3 py-8 text-center">
             <p className="font-medium">{emptyTitle}</p>
-            {emptyHint && <p className="mt-0.5 text-sm text-muted-foreground">{emptyHint}</p>}
+            {emptyHint && (
+              <p className="mt-0.5 text-sm text-muted-foreground">
+                {search.trim() ? 'Try a different name or email.' : emptyHint}
+              </p>
+            )}
           </div>
         }
       />
@@ -162,7 +166,7 @@ export function AccessField({
           <OptionAvatar option={option} size="md" className="size-7" />
           <span className="min-w-0 flex-1">
             <span className="block truncate">{option.name}</span>
-            <span className="block truncate text-sm text-muted-foreground">{option.meta}</span>
+            <span className="block truncate text-sm text-muted-foreground">{option.note ?? option.meta}</span>
           </span>
           {option.selected && <Check className="text-primary" />}
         </div>
@@ -174,16 +178,16 @@ export function AccessField({
     <div
       className="flex flex-col gap-2"
       onBlur={({ currentTarget, relatedTarget }) => {
-        if (isFloating && !currentTarget.contains(relatedTarget)) onOpenChange?.(false)
+        if (!currentTarget.contains(relatedTarget)) setIsInUse(false)
       }}
     >
-      <Popover.Root open={isFloating && open} onOpenChange={onOpenChange}>
+      <Popover.Root open={isFloating && isInUse} onOpenChange={setIsInUse}>
         <Popover.Anchor asChild>
           {/* oxlint-disable-next-line jsx-a11y/no-static-element-interactions, jsx-a11y/click-events-have-key-events -- the input in it takes the keys */}
           <div
             onClick={() => {
               input.current?.focus()
-              onOpenChange?.(true)
+              setIsInUse(true)
             }}
             onScroll={chips.onScroll}
             className={cn(
@@ -217,8 +221,8 @@ export function AccessField({
               value={search}
               placeholder={tokens.length === 0 ? placeholder : undefined}
               onChange={({ target }) => {
-                onSearchChange(target.value)
-                onOpenChange?.(true)
+                setSearch(target.value)
+                setIsInUse(true)
                 setActiveIndex(target.value.trim() ? 0 : -1)
               }}
               onKeyDown={press}

@@ -6,8 +6,9 @@ import { orgUserDisplayName, orgUserImageUrl, orgUsersInGroup } from './members'
 export interface AccessOption {
   key: string
   name: string
-  /** The second line of its row. */
+  /** The address of a person, the size of a group: the second line of its row unless there is a note. */
   meta: string
+  note?: string
   /** Of a person. */
   userId?: string
   imageUrl?: string | undefined
@@ -43,6 +44,14 @@ export const groupAccessOption = (
   selected,
   toggle,
 })
+
+/** Those whose names, addresses or descriptions hold the search text. */
+export function filterAccessCandidates(search: string, options: readonly AccessOption[]): AccessOption[] {
+  const wanted = search.trim().toLowerCase()
+  return options.filter(({ name, userId, meta, description = '' }) =>
+    `${name} ${userId ? meta : description}`.toLowerCase().includes(wanted),
+  )
+}
 
 /** Everybody who has access: those who were chosen, and the members of the chosen groups. */
 export const resolveAccessUserIds = (

@@ -1,4 +1,3 @@
-import { useId } from 'react'
 import { useOrgDirectory } from '@/core/data/shared-lists'
 import { joinReads } from '@/core/query/read-state'
 import type { OrgGroup, OrgUser } from '@/core/records'
@@ -48,32 +47,22 @@ export function ConversationMembersDialog({
   orgGroups,
   engine,
 }: ConversationMembersDialogProps) {
-  const inputId = useId()
   const directory = useOrgDirectory()
   const listed = isTopic ? directory : directory.usersQuery
   const error = useChatEngineState(engine, (state) => state.error)
-  const { userIds, groupIds, areKnown, search, isSaving } = members
-  const { title, description, emptyHint, ...texts } = isTopic ? TOPIC_TEXTS : THREAD_TEXTS
-  const groups = isTopic ? orgGroups : []
+  const { userIds, groupIds, areKnown, isSaving } = members
+  const { title, description, ...texts } = isTopic ? TOPIC_TEXTS : THREAD_TEXTS
 
   const userOption = (user: OrgUser) => {
     const selected = userIds.includes(user.id)
     const option = userAccessOption(user, selected, () => members.toggleUser(user.id))
     const through = selected ? [] : groupsWithUser(user, groupIds)
     return through.length > 0
-      ? { ...option, disabled: true, meta: `Has access via ${through.join(', ')}` }
+      ? { ...option, disabled: true, note: `Has access via ${through.join(', ')}` }
       : option
   }
   const groupOption = (group: OrgGroup) =>
     groupAccessOption(group, orgUsers, groupIds.includes(group.id), () => members.toggleGroup(group.id))
-
-  const wanted = search.trim().toLowerCase()
-  const fits = (...texts: (string | null | undefined)[]) =>
-    texts
-      .map((text) => text ?? '')
-      .join(' ')
-      .toLowerCase()
-      .includes(wanted)
   return (
     <Dialog
       open={members.isOpen}
@@ -97,23 +86,9 @@ export function ConversationMembersDialog({
       <AccessField
         query={joinReads(members.query, listed)}
         {...texts}
-        inputId={inputId}
         startsFocused
-        search={search}
-        onSearchChange={members.setSearch}
-        emptyHint={wanted ? 'Try a different name or email.' : emptyHint}
-        tokens={[
-          ...orgUsers.filter(({ id }) => userIds.includes(id)).map(userOption),
-          ...groups.filter(({ id }) => groupIds.includes(id)).map(groupOption),
-        ]}
-        options={
-          areKnown
-            ? [
-                ...groups.filter(({ name, description }) => fits(name, description)).map(groupOption),
-                ...orgUsers.filter(({ name, email }) => fits(name, email)).map(userOption),
-              ]
-            : []
-        }
+        people={areKnown ? orgUsers.map(userOption) : []}
+        groups={areKnown && isTopic ? orgGroups.map(groupOption) : []}
       />
       {error && <FailureNote className="mt-2">{error}</FailureNote>}
     </Dialog>

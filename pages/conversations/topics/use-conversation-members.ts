@@ -47,8 +47,6 @@ const threadMembers = (entries: readonly { user_id: string }[]): Members => ({
   groupIds: [],
 })
 
-const NOBODY: readonly string[] = []
-
 interface MembersOptions {
   kind: keyof typeof membersApi
   conversationId: string
@@ -62,10 +60,9 @@ export function useConversationMembers({ kind, conversationId, onError }: Member
     retry: false,
   })
   const { data, queryKey, refetch } = query
-  const users = useSharedChoice(data?.userIds ?? NOBODY)
-  const groups = useSharedChoice(data?.groupIds ?? NOBODY)
+  const users = useSharedChoice(data?.userIds)
+  const groups = useSharedChoice(data?.groupIds)
   const [isOpen, setIsOpen] = useState(false)
-  const [search, setSearch] = useState('')
   const [isSaving, setIsSaving] = useState(false)
 
   return {
@@ -75,11 +72,8 @@ export function useConversationMembers({ kind, conversationId, onError }: Member
     groupIds: groups.chosen,
     isOpen,
     isSaving,
-    search,
-    setSearch,
-    open: (added: readonly string[] = NOBODY) => {
+    open: (added?: readonly string[]) => {
       void refetch()
-      setSearch('')
       users.reset(added)
       groups.reset()
       setIsOpen(true)

@@ -1,5 +1,5 @@
 import { Folder } from 'lucide-react'
-import { type ReactNode, useId, useRef, useState } from 'react'
+import { type ReactNode, useRef, useState } from 'react'
 import { useNavigate } from 'react-router'
 import { useAuth } from '@/core/accounts/auth-provider'
 import { trackEvent } from '@/core/analytics'
@@ -11,6 +11,7 @@ import { putEntry } from '@/core/query/list-changes'
 import { useCachedMutation } from '@/core/query/use-cached-mutation'
 import type { Project } from '@/core/records'
 import { NEW_THREAD_ID } from '@/core/threads'
+import { useSharedChoice } from '@/core/use-shared-edit'
 import { useStillHere } from '@/core/use-still-here'
 import { AccessField } from '@/ui/access-field'
 import { groupAccessOption, userAccessOption } from '@/ui/access-options'
@@ -22,35 +23,28 @@ import { Input } from '@/ui/input'
 import { changeProjects } from '@/workspace/lists/cached-lists'
 import { setSelectedProjectId } from '@/workspace/project-view'
 import { PROJECT_COLORS, PROJECT_ICONS } from '@/workspace/project-visual'
-import { emptyProjectForm, filterAccessCandidates, newProjectRequest } from './new-project-form'
 import { ProjectColorPicker, projectColorOf, ProjectIconPicker, projectIconOf } from './project-look-pickers'
 
 const anyKeyOf = (entries: readonly { key: string }[]): string =>
   entries[Math.floor(Math.random() * entries.length)]!.key
 
-const toggled = (ids: readonly string[], id: string): string[] =>
-  ids.includes(id) ? ids.filter((other) => other !== id) : [...ids, id]
-
 /** Begins with an empty form, another colour and another icon each time it is opened. */
 export function NewProjectDialog({ onClose }: { onClose: () => void }) {
   const navigate = useNavigate()
-  const { dbUser } = useAuth()
+  const currentUserId = useAuth().dbUser?.id
   const directory = useOrgDirectory()
-  const currentUserId = dbUser?.id ?? null
-  const [form, setForm] = useState(() => emptyProjectForm(currentUserId))
-  const change = (changes: Partial<typeof form>) => setForm((before) => ({ ...before, ...changes }))
+  const [name, setName] = useState('')
   const [color, setColor] = useState<string | undefined>(() => anyKeyOf(PROJECT_COLORS))
   const [icon, setIcon] = useState<string | undefined>(() => anyKeyOf(PROJECT_ICONS))
-  const [isListOpen, setIsListOpen] = useState(false)
-  const accessId = useId()
+  const people = useSharedChoice()
+  const groups = useSharedChoice()
   /** Once the project exists, another try only adds its members. */
   const created = useRef<Project>(undefined)
   const stillHere = useStillHere()
-  const { name, search, userIds, groupIds } = form
 
   const create = async (): Promise<Project> => {
     const meta = { ...(color && { color }), ...(icon && { icon }) }
-    const project = await projectsApi.create(newProjectRequest(form, meta))
+    const project = await projectsApi.create({ name: name.trim(), file_system_type: 'regular', meta })
     if (!project?.id) throw new Error('Project created but server returned no project ID')
     trackEvent('project_created')
     changeProjects(putEntry(project))
@@ -58,11 +52,11 @@ export function NewProjectDialog({ onClose }: { onClose: () => void }) {
   }
 
   const addMembers = async (projectId: string) => {
-    const users = new Set([...userIds, ...(currentUserId ? [currentUserId] : [])])
-    if (users.size + groupIds.length === 0) return
+    const users = [...(currentUserId ? [currentUserId] : []), ...people.chosen]
+    if (users.length + groups.chosen.length === 0) return
     await projectsApi.updateMembers(projectId, {
-      users: [...users].map((user_id) => ({ user_id })),
-      groups: groupIds.map((group_id) => ({ group_id })),
+      users: users.map((user_id) => ({ user_id })),
+      groups: groups.chosen.map((group_id) => ({ group_id })),
     })
   }
 
@@ -84,22 +78,6 @@ export function NewProjectDialog({ onClose }: { onClose: () => void }) {
     unexplained: 'Failed to create project',
   })
 
-  const optionsOf = ({ users, groups }: Pick<typeof directory, 'users' | 'groups'>) => ({
-    users: users
-      .filter(({ id }) => id !== currentUserId)
-      .map((user) =>
-        userAccessOption(user, userIds.includes(user.id), () =>
-          change({ userIds: toggled(userIds, user.id) }),
-        ),
-      ),
-    groups: groups.map((group) =>
-      groupAccessOption(group, directory.users, groupIds.includes(group.id), () =>
-        change({ groupIds: toggled(groupIds, group.id) }),
-      ),
-    ),
-  })
-  const everybody = optionsOf(directory)
-  const matching = optionsOf(filterAccessCandidates(search, directory.users, directory.groups))
   const currentUser = directory.users.find(({ id }) => id === currentUserId)
   const colorEntry = projectColorOf(color)
   const Icon = projectIconOf(icon)?.Icon ?? Folder
@@ -132,7 +110,7 @@ export function NewProjectDialog({ onClose }: { onClose: () => void }) {
               aria-label="Project name"
               placeholder="Project name"
               value={name}
-              onChange={({ target }) => change({ name: target.value })}
+              onChange={({ target }) => setName(target.value)}
             />
           </div>
         </div>
@@ -144,8 +122,8 @@ export function NewProjectDialog({ onClose }: { onClose: () => void }) {
         </Row>
         <Row label="Access">
           <AccessField
+            isFloating
             query={directory}
-            inputId={accessId}
             label="Access"
             fixedToken={
               currentUser && (
@@ -161,19 +139,19 @@ export function NewProjectDialog({ onClose }: { onClose: () => void }) {
                 />
               )
             }
-            tokens={[...everybody.users, ...everybody.groups].filter(({ selected }) => selected)}
-            options={[...matching.groups, ...matching.users]}
-            search={search}
-            onSearchChange={(text) => change({ search: text })}
-            open={isListOpen}
-            onOpenChange={setIsListOpen}
+            people={directory.users
+              .filter((user) => user !== currentUser)
+              .map((user) =>
+                userAccessOption(user, people.chosen.includes(user.id), () => people.toggle(user.id)),
+              )}
+            groups={directory.groups.map((group) =>
+              groupAccessOption(group, directory.users, groups.chosen.includes(group.id), () =>
+                groups.toggle(group.id),
+              ),
+            )}
             placeholder="Add people or groups"
             emptyTitle="No people or groups found"
-            emptyHint={
-              search.trim()
-                ? 'Try a different name or email.'
-                : 'Add people or create groups from Team members to use them here.'
-            }
+            emptyHint="Add people or create groups from Team members to use them here."
           />
         </Row>
       </div>

@@ -29,14 +29,12 @@ interface GroupDialogProps {
   onClose: () => void
 }
 
-const NOBODY: string[] = []
-
 const groupText = ({ name, description }: OrgGroup) => ({ name, description: description ?? '' })
 
 export function CreateGroupDialog({ users, changes, onClose }: GroupDialogProps) {
   const [name, setName] = useState('')
   const [description, setDescription] = useState('')
-  const members = useSharedChoice(NOBODY)
+  const members = useSharedChoice()
   const [isBusy, setIsBusy] = useState(false)
   const [error, setError] = useState<string>()
 
@@ -199,10 +197,7 @@ interface PeopleFieldProps {
 
 function PeopleField({ label, hint, users, chosen, toggle }: PeopleFieldProps) {
   const inputId = useId()
-  const [search, setSearch] = useState('')
   const isChosen = new Set(chosen)
-  const options = users.map((user) => userAccessOption(user, isChosen.has(user.id), () => toggle(user.id)))
-  const query = search.trim().toLowerCase()
   return (
     <div className="flex flex-col gap-1.5">
       <label htmlFor={inputId} className="text-sm font-medium">
@@ -213,10 +208,7 @@ function PeopleField({ label, hint, users, chosen, toggle }: PeopleFieldProps) {
         inputId={inputId}
         label="Search people"
         placeholder="Search people"
-        tokens={options.filter(({ selected }) => selected)}
-        options={options.filter(({ name, meta }) => `${name} ${meta}`.toLowerCase().includes(query))}
-        search={search}
-        onSearchChange={setSearch}
+        people={users.map((user) => userAccessOption(user, isChosen.has(user.id), () => toggle(user.id)))}
         emptyTitle="No people found."
       />
     </div>
