@@ -39,6 +39,20 @@ it('leaves whoever makes a folder by keyboard on that folder', async () => {
   await expect.poll(() => row(page, 'notes').and(page.locator(':focus')).count()).toBe(1)
 })
 
+it('says once, in the dialog, why a file keeps its name', async () => {
+  const page = await app.enter()
+  await openUploaded(page, 'first.txt', 'text/plain', '1')
+  await page.getByRole('button', { name: 'Back to files' }).click()
+  await row(page, 'first.txt').click({ button: 'right' })
+  await page.getByRole('menuitem', { name: 'Rename' }).click()
+  const dialog = page.getByRole('dialog')
+  await dialog.getByLabel('New name').fill('support-lead')
+  await dialog.getByRole('button', { name: 'Rename' }).click()
+  const reason = 'A file or folder with this name already exists'
+  await dialog.getByText(reason).waitFor()
+  expect(await page.getByText(reason).count()).toBe(1)
+})
+
 it('runs the scripts of a page that is previewed, out of reach of the application and of others', async () => {
   const page = await app.enter()
   const called: string[] = []

@@ -1,5 +1,6 @@
 import { CircleCheck, CircleX, Download, FolderOpen, Trash2, X } from 'lucide-react'
 import type { BrowserDownloadState } from '@host/bridge'
+import { formatFileSize } from '@/core/file-size'
 import { shownFileName } from '@/core/markup/shown-file-name'
 import { Button } from '@/ui/button'
 import { cn } from '@/ui/cn'
@@ -8,14 +9,9 @@ import { IconButton } from '@/ui/icon-button'
 import { Spinner } from '@/ui/spinner'
 
 const SHOWN_DOWNLOADS = 8
-const KB = 1024
-const MB = 1024 * KB
 
-export function formatDownloadBytes(bytes?: number | null): string {
-  if (!bytes || bytes < 0) return '—'
-  if (bytes < KB) return `${bytes} B`
-  return bytes < MB ? `${(bytes / KB).toFixed(1)} KB` : `${(bytes / MB).toFixed(1)} MB`
-}
+export const formatDownloadBytes = (bytes?: number | null): string =>
+  !bytes || bytes < 0 ? '—' : formatFileSize(bytes)
 
 type Transfer = Pick<BrowserDownloadState, 'receivedBytes' | 'totalBytes' | 'state'>
 

@@ -16,14 +16,13 @@ import type { FileDialogRequest } from './file-menu-items'
 
 type Operation = Extract<FileDialogRequest, { isFolder: boolean }>
 
-interface FileOperationDialogProps {
-  dialog: FileDialogRequest | null
+interface FileOperationDialogProps extends Operation {
   fileTree: readonly ProjectTreeNode[]
   isSubmitting: boolean
   /** Why the last try failed. */
   error?: string | undefined
   onClose: () => void
-  onRename: (from: string, to: string) => void
+  /** Of a new name, too. */
   onMove: (from: string, to: string) => void
   onDelete: (path: string) => void
 }
@@ -42,40 +41,33 @@ function describe({ type, path, isFolder }: Operation): string {
 }
 
 /** Renames, moves or deletes an entry. It stays open until that has worked. */
-export function FileOperationDialog({ dialog, ...props }: FileOperationDialogProps) {
-  if (!dialog || !('isFolder' in dialog)) return null
-  return <OperationForm key={`${dialog.type}|${dialog.path}`} operation={dialog} {...props} />
-}
-
-function OperationForm({
-  operation,
+export function FileOperationDialog({
+  type,
+  path,
+  isFolder,
   fileTree,
   isSubmitting,
   error,
   onClose,
-  onRename,
   onMove,
   onDelete,
-}: Omit<FileOperationDialogProps, 'dialog'> & { operation: Operation }) {
-  const { type, path, isFolder } = operation
+}: FileOperationDialogProps) {
   const [name, setName] = useState(baseNameOf(path))
   const [folder, setFolder] = useState(parentFolderOf(path))
 
   const submit = () => {
-    if (type === 'delete') onDelete(path)
-    else if (type === 'move') {
-      const { from, to } = moveIntoTarget(path, folder)
-      onMove(from, to)
-    } else {
-      const { from, to } = renameTarget(path, name.trim())
-      onRename(from, to)
+    if (type === 'delete') {
+      onDelete(path)
+      return
     }
+    const { from, to } = type === 'move' ? moveIntoTarget(path, folder) : renameTarget(path, name.trim())
+    onMove(from, to)
   }
   const folders = listFolderPaths(fileTree).filter((one) => !isFolder || !isPathWithin(path, one))
   return (
     <FormDialog
       title={`${VERBS[type]} ${isFolder ? 'folder' : 'file'}`}
-      description={<span className="wrap-anywhere">{describe(operation)}</span>}
+      description={<span className="wrap-anywhere">{describe({ type, path, isFolder })}</span>}
       size="sm"
       submitLabel={VERBS[type]}
       danger={type === 'delete'}

@@ -1,6 +1,7 @@
 import { History } from 'lucide-react'
 import { useWorkspaceQuery } from '@/core/data/workspace-query'
 import { projectsApi } from '@/core/endpoints/projects'
+import { formatFileSize } from '@/core/file-size'
 import { messageOf } from '@/core/message-of'
 import { outdate } from '@/core/query/other-windows'
 import { queryKeys } from '@/core/query/query-keys'
@@ -15,25 +16,13 @@ import { outdatePath } from '@/files/file-refresh'
 import { baseNameOf } from '@/files/project-paths'
 import { FailureNote } from '@/ui/states'
 
-const KIBIBYTE = 1024
-
-function formatFileSize(bytes: number): string {
-  if (bytes < KIBIBYTE) return `${bytes} B`
-  if (bytes < KIBIBYTE ** 2) return `${(bytes / KIBIBYTE).toFixed(1)} KB`
-  return `${(bytes / KIBIBYTE ** 2).toFixed(1)} MB`
-}
-
 interface FileProps {
   projectId: string
   filePath: string
 }
 
 /** What a file has held, the newest first. */
-const FileVersionList = ({ projectId, filePath }: FileProps) => (
-  <Versions key={`${projectId}|${filePath}`} projectId={projectId} filePath={filePath} />
-)
-
-function Versions({ projectId, filePath }: FileProps) {
+function FileVersionList({ projectId, filePath }: FileProps) {
   const { queryKey, ...query } = useWorkspaceQuery({
     queryKey: (company) => queryKeys.projects.fileVersions(company, projectId, filePath),
     queryFn: () => projectsApi.getFileVersions(projectId, filePath),
@@ -106,22 +95,15 @@ export const FileVersionHistoryPopover = (file: FileProps) => (
   </Popover>
 )
 
-interface FileVersionHistoryDialogProps {
-  projectId: string
-  /** None: closed. */
-  filePath: string | null
-  onClose: () => void
-}
-
-export const FileVersionHistoryDialog = ({ projectId, filePath, onClose }: FileVersionHistoryDialogProps) => (
+export const FileVersionHistoryDialog = ({ onClose, ...file }: FileProps & { onClose: () => void }) => (
   <Dialog
-    open={Boolean(projectId && filePath)}
-    onOpenChange={(isOpen) => !isOpen && onClose()}
-    title={`Version history — ${baseNameOf(filePath ?? '')}`}
+    open
+    onOpenChange={onClose}
+    title={`Version history — ${baseNameOf(file.filePath)}`}
     description="Restore an earlier version as the file's new current content. The current version is kept in history, so a restore is always reversible."
   >
     <div className="max-h-[60vh] overflow-y-auto">
-      {filePath && <FileVersionList projectId={projectId} filePath={filePath} />}
+      <FileVersionList {...file} />
     </div>
   </Dialog>
 )

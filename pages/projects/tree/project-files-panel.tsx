@@ -23,11 +23,11 @@ import { EmptyState, FailureNote, FailureState, LoadingNote } from '@/ui/states'
 import { Tab, TabList, Tabs } from '@/ui/tabs'
 import { openProjectFile, projectFilesRefresh } from '@/chat/place/selected-project-files'
 import { sessionAgentType, threadGitSessionId } from '@/core/git-sessions'
-import { fileTabKey, followMovedFile, forgetDeletedPath } from '@/workspace/file-tabs'
+import { fileTabKey } from '@/workspace/file-tabs'
 import { changeProjects } from '@/workspace/lists/cached-lists'
 import { useProjectThreads } from '@/workspace/lists/project-threads'
 import { openConversation } from '@/workspace/open-conversation'
-import { changeProjectView, projectView } from '@/workspace/project-view'
+import { projectView } from '@/workspace/project-view'
 import { canListLocalProjectFiles } from '@/files/local-clone'
 import { isCloudAgentType } from '@/files/project-file-access'
 import {
@@ -141,20 +141,12 @@ export function ProjectFilesPanel({ project }: { project: Project }) {
     if (selectedFilePath) void files.reveal(latestView(), selectedFilePath)
   }, [files, latestView, selectedFilePath])
 
-  const open = (path: string | null) =>
-    openProjectFile(path ?? '', { sessionId, ...(isCloudWorktree && { preferCloud: true }) })
-  const operations = useFileOperations({
-    view,
-    selectedFilePath,
-    reload: () => {
-      reloadSilently()
-      void sync.run(true)
-    },
-    onFileSelect: open,
-    onFileMoved: (from, to, session) => changeProjectView(followMovedFile(from, to, session)),
-    onFileDeleted: (path, session) => changeProjectView(forgetDeletedPath(path, session)),
+  const operations = useFileOperations(view, () => {
+    reloadSilently()
+    void sync.run(true)
   })
   const { dialog, openDialog, uploads, isUploading, isMutating } = operations
+  const operation = dialog && 'isFolder' in dialog ? dialog : undefined
 
   const canModify = canModifyProjectFiles({
     projectId,
@@ -290,7 +282,9 @@ export function ProjectFilesPanel({ project }: { project: Project }) {
             : null
         }
         onMenuCloseAutoFocus={keepFocus}
-        onFileSelect={open}
+        onFileSelect={(path) =>
+          openProjectFile(path, { sessionId, ...(isCloudWorktree && { preferCloud: true }) })
+        }
         onFolderSelect={selectFolder}
         onFolderExpand={(path) => files.openFolder(view, path)}
         onOpenDialog={openDialog}
@@ -314,7 +308,7 @@ export function ProjectFilesPanel({ project }: { project: Project }) {
     )
   }
 
-  const errorText = operations.error ?? (isUnread ? undefined : loadError)
+  const errorText = (operation ? undefined : operations.error) ?? (isUnread ? undefined : loadError)
   return (
     <div
       {...area.handlers}
@@ -376,20 +370,21 @@ export function ProjectFilesPanel({ project }: { project: Project }) {
         }}
       />
       {operations.question}
-      <FileOperationDialog
-        dialog={dialog}
-        fileTree={tree}
-        isSubmitting={isMutating}
-        error={operations.error}
-        onClose={operations.closeDialog}
-        onRename={(from, to) => void operations.move(from, to)}
-        onMove={(from, to) => void operations.move(from, to)}
-        onDelete={(path) => void operations.remove(path)}
-      />
-      {!isGitProject && (
+      {operation && (
+        <FileOperationDialog
+          {...operation}
+          fileTree={tree}
+          isSubmitting={isMutating}
+          error={operations.error}
+          onClose={operations.closeDialog}
+          onMove={(from, to) => void operations.move(from, to)}
+          onDelete={(path) => void operations.remove(path)}
+        />
+      )}
+      {dialog?.type === 'history' && (
         <FileVersionHistoryDialog
           projectId={projectId}
-          filePath={dialog?.type === 'history' ? dialog.path : null}
+          filePath={dialog.path}
           onClose={operations.closeDialog}
         />
       )}

@@ -5,6 +5,7 @@ import { toast } from 'sonner'
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { projectsApi } from '@/core/endpoints/projects'
 import { forgetFileContent, projectBlobCache, projectFileCacheKey } from '@/files/file-contents'
+import { projectView } from '@/workspace/project-view'
 import type { FilesInView } from './list-files'
 import { downloadProjectFile, useFileOperations } from './use-file-operations'
 
@@ -21,24 +22,21 @@ test.each([
   const wait = () => new Promise((resolve) => (answer = () => resolve(null)))
   vi.spyOn(projectsApi, 'moveEntry').mockImplementation(wait)
   vi.spyOn(projectsApi, 'deleteEntry').mockImplementation(wait)
-  const onFileSelect = vi.fn()
-  const others = { view, reload: vi.fn(), onFileSelect, onFileMoved: vi.fn(), onFileDeleted: vi.fn() }
-  const { result, rerender, unmount } = renderHook(
-    ({ selectedFilePath }) => useFileOperations({ ...others, selectedFilePath }),
-    { initialProps: { selectedFilePath: 'a.txt' }, wrapper: MemoryRouter },
-  )
-  const run = async (meanwhile = () => {}) => {
-    rerender({ selectedFilePath: 'a.txt' })
+  const { result } = renderHook(() => useFileOperations(view, vi.fn()), { wrapper: MemoryRouter })
+  /** Answers which file shows after the change. */
+  const run = async (meanwhile: Parameters<typeof projectView.setState>[0] = {}) => {
+    const tabs = [{ filePath: 'a.txt' }, { filePath: 'other.txt' }]
+    projectView.setState({ selectedProjectId: 'P', tabs, activeTab: 'a.txt' })
     const running = await act(async () => [change(result.current)])
-    meanwhile()
+    projectView.setState(meanwhile)
     answer()
     await act(() => Promise.all(running))
+    return projectView.getState().activeTab
   }
-  await run()
-  expect(onFileSelect.mock.calls).toEqual([[next]])
-  await run(() => rerender({ selectedFilePath: 'other.txt' }))
-  await run(unmount)
-  expect(onFileSelect).toHaveBeenCalledOnce()
+  expect(await run()).toBe(next)
+  expect(await run({ activeTab: 'other.txt' })).toBe('other.txt')
+  // That is a file of another project.
+  expect(await run({ selectedProjectId: 'Q' })).toBe('a.txt')
 })
 
 test('whoever has gone elsewhere learns that their files were not taken', async () => {
@@ -46,13 +44,7 @@ test('whoever has gone elsewhere learns that their files were not taken', async 
   vi.spyOn(projectsApi, 'uploadFiles').mockReturnValue(new Promise((_resolve, reject) => (refuse = reject)))
   vi.spyOn(console, 'error').mockImplementation(() => {})
   const tell = vi.spyOn(toast, 'error')
-  const others = { reload: vi.fn(), onFileSelect: vi.fn(), onFileMoved: vi.fn(), onFileDeleted: vi.fn() }
-  const { result, unmount } = renderHook(
-    () => useFileOperations({ ...others, view, selectedFilePath: null }),
-    {
-      wrapper: MemoryRouter,
-    },
-  )
+  const { result, unmount } = renderHook(() => useFileOperations(view, vi.fn()), { wrapper: MemoryRouter })
   const running = await act(async () => [result.current.upload([new File(['1'], 'notes.txt')], '')])
   unmount()
   refuse(new Error('No room left'))
@@ -63,13 +55,10 @@ test('whoever has gone elsewhere learns that their files were not taken', async 
 test('what was read of a file counts no more when another one takes its place', async () => {
   const key = (path: string) => projectFileCacheKey('P', path)
   onTestFinished(() => forgetFileContent(key('docs/logo.png')))
-  const others = { reload: vi.fn(), onFileSelect: vi.fn(), onFileMoved: vi.fn(), onFileDeleted: vi.fn() }
   vi.spyOn(projectsApi, 'uploadFiles').mockResolvedValue(null)
   vi.spyOn(projectsApi, 'uploadFromChat').mockResolvedValue(null)
   vi.spyOn(projectsApi, 'moveEntry').mockResolvedValue(null)
-  const { result } = renderHook(() => useFileOperations({ ...others, view, selectedFilePath: null }), {
-    wrapper: MemoryRouter,
-  })
+  const { result } = renderHook(() => useFileOperations(view, vi.fn()), { wrapper: MemoryRouter })
   const isKnownAfter = async (change: () => Promise<void>) => {
     projectBlobCache.set(key('docs/logo.png'), new Blob(['old']))
     await act(change)
@@ -88,10 +77,7 @@ test('takes no place of another file unasked', async () => {
   vi.spyOn(console, 'error').mockImplementation(() => {})
   const upload = vi.spyOn(projectsApi, 'uploadFiles').mockResolvedValue(null)
   const move = vi.spyOn(projectsApi, 'moveEntry').mockResolvedValue(null)
-  const others = { reload: vi.fn(), onFileSelect: vi.fn(), onFileMoved: vi.fn(), onFileDeleted: vi.fn() }
-  const { result } = renderHook(() => useFileOperations({ ...others, view, selectedFilePath: null }), {
-    wrapper: MemoryRouter,
-  })
+  const { result } = renderHook(() => useFileOperations(view, vi.fn()), { wrapper: MemoryRouter })
   const files = ['new.md', 'plan.md'].map((name) => new File(['mine'], name))
   const answer = async (name: string) => {
     const uploading = await act(async () => [result.current.upload(files, 'docs')])
@@ -118,10 +104,7 @@ test('takes no place of another file unasked', async () => {
 test('a dialog shows no failure of what was done before it', async () => {
   vi.spyOn(projectsApi, 'uploadFiles').mockRejectedValue(new Error('No room left'))
   vi.spyOn(console, 'error').mockImplementation(() => {})
-  const others = { reload: vi.fn(), onFileSelect: vi.fn(), onFileMoved: vi.fn(), onFileDeleted: vi.fn() }
-  const { result } = renderHook(() => useFileOperations({ ...others, view, selectedFilePath: null }), {
-    wrapper: MemoryRouter,
-  })
+  const { result } = renderHook(() => useFileOperations(view, vi.fn()), { wrapper: MemoryRouter })
   await act(() => result.current.upload([new File(['1'], 'notes.txt')], ''))
   expect(result.current.error).toBe('No room left')
   act(() => result.current.openDialog({ type: 'rename', path: 'a.txt', isFolder: false }))

@@ -4,46 +4,32 @@ import { saveFile } from '@/core/save-file'
 import { trackEvent } from '@/core/analytics'
 import { projectsApi } from '@/core/endpoints/projects'
 import { isNeverPreviewable, isPreviewableFile } from '@/core/file-types'
-import { useLatest } from '@/core/use-latest'
 import { discardDraftsWithin, moveProjectFileDrafts } from '@/files/file-drafts'
 import { outdatePath, tellFileWritten } from '@/files/file-refresh'
 import { createSessionFolder, deleteSessionPath, moveSessionPath } from '@/files/git-actions'
 import { loadProjectBlob, type ProjectFileRef } from '@/files/project-file-access'
 import { tellFailure } from '@/ui/tell-failure'
 import { useWork } from '@/ui/use-work'
+import { followMovedFile, forgetDeletedPath } from '@/workspace/file-tabs'
+import { changeProjectView, projectView } from '@/workspace/project-view'
 import type { PendingUpload } from '../file-tree'
-import { baseNameOf, isPathWithin } from '@/files/project-paths'
+import { baseNameOf } from '@/files/project-paths'
 import { useReplaceQuestion } from '@/files/replace-question'
 import type { FileDialogRequest } from './file-menu-items'
 import { type FilesInView, requireFreePath } from './list-files'
 
-interface OperationHost {
-  view: FilesInView
-  selectedFilePath: string | null
-  /** Follows each change. */
-  reload: () => void
-  onFileSelect: (path: string | null) => void
-  onFileMoved: (from: string, to: string, sessionId?: string) => void
-  onFileDeleted: (path: string, sessionId?: string) => void
-}
-
-/** What the user changes in a project's files. One change at a time. */
-export function useFileOperations({
-  view,
-  selectedFilePath,
-  reload,
-  onFileSelect,
-  onFileMoved,
-  onFileDeleted,
-}: OperationHost) {
+/** What the user changes in a project's files. One change at a time, and `reload` follows each. */
+export function useFileOperations(view: FilesInView, reload: () => void) {
   const { projectId, sessionId } = view
   const [dialog, setDialog] = useState<FileDialogRequest | null>(null)
   const [uploads, setUploads] = useState<readonly PendingUpload[]>([])
   const [isUploading, setUploading] = useState(false)
   const { running, failure: error, setFailure, run: begin } = useWork()
 
-  // Files take a while, and any of them that is opened meanwhile takes the place of the list.
-  const latestSelected = useLatest(selectedFilePath)
+  /** Files take a while: by then the tabs may be those of another project. */
+  const changeTabs = (change: ReturnType<typeof followMovedFile>) => {
+    if (projectView.getState().selectedProjectId === projectId) changeProjectView(change)
+  }
   const attempt = (log: string, otherwise: string, change: (isStillHere: () => boolean) => Promise<void>) => {
     const step = async (isStillHere: () => boolean) => {
       try {
@@ -57,10 +43,10 @@ export function useFileOperations({
     return begin('change', step, otherwise)
   }
 
-  const run = async (change: (isStillHere: () => boolean) => Promise<unknown>) => {
+  const run = async (change: () => Promise<unknown>) => {
     if (!projectId) return
-    await attempt('Project file operation failed:', 'File operation failed', async (isStillHere) => {
-      await change(isStillHere)
+    await attempt('Project file operation failed:', 'File operation failed', async () => {
+      await change()
       setDialog(null)
     })
   }
@@ -73,7 +59,7 @@ export function useFileOperations({
 
   const move = async (from: string, to: string) => {
     if (from === to) return
-    await run(async (isStillHere) => {
+    await run(async () => {
       await requireFreePath(view, to)
       if (sessionId) await moveSessionPath({ projectId, sessionId, from, to })
       else await projectsApi.moveEntry(projectId, from, to)
@@ -81,20 +67,17 @@ export function useFileOperations({
       outdatePath(projectId, from, sessionId)
       // There may have been another one before.
       outdatePath(projectId, to, sessionId)
-      onFileMoved(from, to, sessionId)
-      if (isStillHere() && latestSelected() === from) onFileSelect(to)
+      changeTabs(followMovedFile(from, to, sessionId))
     })
   }
 
   const remove = (path: string) =>
-    run(async (isStillHere) => {
+    run(async () => {
       if (sessionId) await deleteSessionPath({ projectId, sessionId, path })
       else await projectsApi.deleteEntry(projectId, path)
       discardDraftsWithin(projectId, path, sessionId)
       outdatePath(projectId, path, sessionId)
-      onFileDeleted(path, sessionId)
-      const selected = isStillHere() ? latestSelected() : null
-      if (selected !== null && isPathWithin(path, selected)) onFileSelect(null)
+      changeTabs(forgetDeletedPath(path, sessionId))
     })
 
   const { mayAdd, dialog: question } = useReplaceQuestion()
