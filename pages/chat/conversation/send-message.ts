@@ -1,33 +1,17 @@
 /** The way of a message from the composer to the engine, with the files that go with it. */
 import { messageOf } from '@/core/message-of'
-import { statusForNewUserMessage } from '../engine/message/message-status'
 import { appendMessageSuffix, uploadChatAttachments } from '../media/attachments'
 import { cacheUploadedFiles, createFilePreviewUrls, revokePreviewUrls } from '../media/upload-cache'
-import type { ChatEngine } from '../engine/chat-engine'
-import type { ChatMessage } from '../engine/message/chat-message'
-import { userRow } from '../engine/outgoing-messages'
-import type { SendMessageInput, WorkerId } from '../engine/engine-contract'
-import { useFileConflictStore } from '../place/conflict-panel'
+import { errorRow } from '../engine/outgoing-messages'
+import { localId } from '../engine/rows/assistant-rows'
+import type { SendMessageInput } from '../engine/engine-contract'
 import type { OpenConversation } from './use-conversation'
 
-/** As the engine would give it to a message for the agent that is sent now. */
-const nextMessageStatus = (engine: ChatEngine): 'queued' | 'processing' => {
-  const { messages, isProcessing } = engine.getSnapshot()
-  return statusForNewUserMessage(messages, {
-    isProcessing,
-    resolvedConflictKeys: useFileConflictStore.getState().resolvedKeys,
-  })
+function showUploadFailure({ engine, workerId }: OpenConversation, error: unknown): void {
+  const text = `Failed to upload files: ${messageOf(error, 'Unknown error')}`
+  const row = errorRow({ workerId, workerName: 'Orvel' }, text)
+  engine.operations.setMessages((messages) => [...messages, row])
 }
-
-const uploadFailureRow = (workerId: WorkerId, error: unknown): ChatMessage => ({
-  id: `error-${Date.now()}`,
-  workerId,
-  workerName: 'Orvel',
-  message: `Failed to upload files: ${messageOf(error, 'Unknown error')}`,
-  timestamp: new Date(),
-  isUser: false,
-  isError: true,
-})
 
 interface NewMessage extends Omit<SendMessageInput, 'content' | 'media' | 'existingOptimisticId'> {
   text: string
@@ -46,34 +30,29 @@ export async function sendConversationMessage(
   const { engine, projectId, hiddenPrefix } = conversation
   const { setMessages, sendMessage, showAhead } = engine.operations
   const sent = [...files, ...hiddenFiles]
-  const previews = createFilePreviewUrls(files)
-  const status = input.invokesAgent ? nextMessageStatus(engine) : 'done'
-  const row = userRow(conversation, { text, status, media: previews })
-  // With a row of its own it is no double send: people do write the same words twice.
-  const message = { ...input, displayContent: text, existingOptimisticId: row.id }
+  const message = { ...input, displayContent: text }
   if (sent.length === 0) {
-    await sendMessage({ ...message, content: hiddenPrefix + text })
+    // With an id of its own it is no double send: people do write the same words twice.
+    const existingOptimisticId = localId('user-local')
+    await sendMessage({ ...message, existingOptimisticId, content: hiddenPrefix + text })
     return true
   }
-  const giveWay = showAhead(row)
+  const previews = createFilePreviewUrls(files)
+  const { id, giveWay } = showAhead({ text, media: previews, invokesAgent: input.invokesAgent })
   try {
     const { media, messageSuffix } = await uploadChatAttachments(projectId, sent)
     cacheUploadedFiles(sent, media, previews)
-    setMessages((messages) =>
-      messages.map((message) =>
-        message.id === row.id ? { ...message, media: media.length > 0 ? media : undefined } : message,
-      ),
-    )
     await sendMessage({
       ...message,
+      existingOptimisticId: id,
       content: hiddenPrefix + appendMessageSuffix(text, messageSuffix),
-      ...(media.length > 0 && { media }),
+      media,
     })
     return true
   } catch (error) {
-    setMessages((messages) => messages.filter(({ id }) => id !== row.id))
+    setMessages((messages) => messages.filter((row) => row.id !== id))
     if (tellFailure) tellFailure(messageOf(error, 'Unknown error'))
-    else setMessages((messages) => [...messages, uploadFailureRow(conversation.workerId, error)])
+    else showUploadFailure(conversation, error)
     return false
   } finally {
     giveWay()
@@ -83,7 +62,7 @@ export async function sendConversationMessage(
 
 /** Gives a message that still waits for the agent another text, and more files. Answers whether that was done. */
 export async function updateQueuedMessage(
-  { engine, workerId, projectId, hiddenPrefix }: OpenConversation,
+  conversation: OpenConversation,
   {
     text,
     files,
@@ -98,6 +77,7 @@ export async function updateQueuedMessage(
     onRefusal: () => void
   },
 ): Promise<boolean> {
+  const { engine, projectId, hiddenPrefix } = conversation
   const edited = engine.getSnapshot().editingQueuedMessage
   if (!edited || !(await mayReplace())) return false
   try {
@@ -111,7 +91,7 @@ export async function updateQueuedMessage(
     if (!isTaken) onRefusal()
     return isTaken
   } catch (error) {
-    engine.operations.setMessages((messages) => [...messages, uploadFailureRow(workerId, error)])
+    showUploadFailure(conversation, error)
     return false
   }
 }

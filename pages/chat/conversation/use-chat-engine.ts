@@ -1,7 +1,7 @@
 import { useMemo } from 'react'
 import type { ChatEngine } from '../engine/chat-engine'
 import type { ChatEngineState } from '../engine/engine-core'
-import type { ChatEngineOperations, ChatEngineOptions } from '../engine/engine-contract'
+import type { ChatEngineOptions } from '../engine/engine-contract'
 import { useChatEngineState, useEngine } from '../engine/use-engine'
 import { useFileConflictStore } from '../place/conflict-panel'
 import { showAppliedFlow } from '../place/flow-artifacts'
@@ -15,9 +15,7 @@ export const useConversationEngine = (options: ChatEngineOptions): ChatEngine =>
 
 const wholeState = (state: ChatEngineState) => state
 
-interface ChatEngineResult extends ChatEngineState, ChatEngineOperations {
-  dividerLastReadAt: string | null
-}
+type ChatEngineResult = ChatEngineState & ChatEngine['operations'] & { dividerLastReadAt: string | null }
 
 /** All of a conversation at once: the caller is drawn again with each piece of text that arrives. */
 export function useChatEngine(options: ChatEngineOptions): ChatEngineResult {

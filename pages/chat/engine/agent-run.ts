@@ -1,12 +1,9 @@
 import { trackEvent } from '@/core/analytics'
-import type { ProductEvents } from '@/core/product-events'
 import type { ChatMessage } from './message/chat-message'
 import type { EngineCore } from './engine-core'
 import { dropEmptyLocalPlaceholders } from './rows/row-changes'
 
 const NO_ANSWER = "The agent didn't respond in time. Please try again."
-
-type Surface = ProductEvents['agent_mentioned']['surface']
 
 /** Whether the agent works, since when, and who is told. */
 export class AgentRun {
@@ -71,25 +68,26 @@ export class AgentRun {
     const { startedAt, isUserStarted } = this
     this.startedAt = undefined
     this.isUserStarted = false
-    const surface = this.surface
+    const { analyticsSurface: surface, onRunStop } = this.core.options
     if (surface && startedAt !== undefined && isUserStarted)
       trackEvent('agent_replied', { surface, latency_ms: Math.round(performance.now() - startedAt) })
-    if (threadId) this.core.options.onRunStop?.(threadId)
+    if (threadId) onRunStop?.(threadId)
   }
 
   /** The user's own message has called the agent. */
   noteMention(): void {
     this.isUserStarted = true
-    if (this.surface) trackEvent('agent_mentioned', { surface: this.surface })
+    const { analyticsSurface: surface } = this.core.options
+    if (surface) trackEvent('agent_mentioned', { surface })
   }
 
   /** The user's wish to stop it is on its way: an end that it has is no failure. */
   isBeingStopped = false
 
   noteStop(): void {
+    const { analyticsSurface: surface } = this.core.options
     const elapsed_ms = this.startedAt === undefined ? 0 : Math.round(performance.now() - this.startedAt)
-    if (this.surface && this.isUserStarted)
-      trackEvent('agent_run_stopped', { surface: this.surface, elapsed_ms })
+    if (surface && this.isUserStarted) trackEvent('agent_run_stopped', { surface, elapsed_ms })
   }
 
   clearTimer(): void {
@@ -109,9 +107,5 @@ export class AgentRun {
 
   hasGivenUp({ id, clientId }: ChatMessage): boolean {
     return this.givenUp.has(clientId ?? id)
-  }
-
-  private get surface(): Surface | undefined {
-    return this.core.options.analyticsSurface as Surface | undefined
   }
 }

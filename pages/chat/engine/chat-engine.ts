@@ -16,7 +16,7 @@ import type { ChatMessage } from './message/chat-message'
 import { type ChatSession, type ChatSessionStatus, openChatSession } from './chat-session'
 import { ConversationHistory } from './conversation-history'
 import { type ChatEngineState, EngineCore } from './engine-core'
-import type { ChatEngineOperations, ChatEngineOptions } from './engine-contract'
+import type { ChatEngineOptions } from './engine-contract'
 import { ensureStreamingPlaceholder, hasLocalEcho, isLastTurnSettled } from './rows/row-changes'
 import { MessageActions } from './message-actions'
 import { OutgoingMessages } from './outgoing-messages'
@@ -35,7 +35,8 @@ const STALL_CHECK = 5000
 const LONGEST_SILENCE = 20_000
 
 export class ChatEngine {
-  readonly operations: ChatEngineOperations
+  /** What can be done with the conversation. The functions stay the same ones for the engine's whole life. */
+  readonly operations
   readonly getSnapshot: () => ChatEngineState
   readonly subscribe: (listener: () => void) => () => void
 
@@ -82,8 +83,8 @@ export class ChatEngine {
     const parts = { core, run, history, outgoing, actions, toolCalls, typeOut, writtenFiles, resyncNow }
     this.takeFrame = (_text, frame) => handleRealtimeFrame({ ...parts, ...buffer }, frame)
     this.operations = {
-      setError: (error) => core.set({ error }),
-      dismissGroupMentionNotice: (messageId) =>
+      setError: (error: string | null) => core.set({ error }),
+      dismissGroupMentionNotice: (messageId: string) =>
         core.set({
           groupMentionNotices: core.state.groupMentionNotices.filter(
             (notice) => notice.messageId !== messageId,

@@ -1,6 +1,6 @@
-/** What a conversation's screen gives to its engine, and what it can do with it. */
+/** What a conversation's screen gives to its engine. */
 import type { HistoryQuery } from '@/core/endpoints/messages'
-import type { ChatMessage, ToolCallPolicy } from './message/chat-message'
+import type { ProductEvents } from '@/core/product-events'
 import type { HistoryPage } from './rows/stored-message'
 import type { GitSessionEvent } from './rows/stream-events'
 import type { FlowResult } from './steps/flow-results'
@@ -30,7 +30,7 @@ export interface ChatEngineOptions {
   isUnseen?: boolean
   /** Nothing is sent before the session is confirmed. */
   requireSessionReadyToSend?: boolean
-  analyticsSurface?: string
+  analyticsSurface?: ProductEvents['agent_mentioned']['surface']
   history: {
     enabled: boolean
     /** Changes when the conversation does. */
@@ -81,29 +81,4 @@ export interface SendMessageInput {
 export interface QueuedEdit {
   messageId: string
   media: string[]
-}
-
-/** What can be done with a conversation. The functions stay the same ones for the engine's whole life. */
-export interface ChatEngineOperations {
-  setError: (error: string | null) => void
-  dismissGroupMentionNotice: (messageId: string) => void
-  startProcessing: (threadId?: string | null) => void
-  stopProcessing: () => void
-  loadOlderMessages: () => Promise<void>
-  reloadHistory: (mode: 'load' | 'reconcile') => Promise<void>
-
-  sendMessage: (input: SendMessageInput) => Promise<void>
-  /** Shows a message whose files are on their way. What is written later waits for it, until the answer is called. */
-  showAhead: (message: ChatMessage) => () => void
-  toggleReaction: (messageId: string, emoji: string) => Promise<void>
-  editMessage: (messageId: string, content: string) => Promise<{ ok: boolean; error?: string }>
-  startEditingQueued: (message: ChatMessage) => void
-  cancelEditingQueued: () => void
-  /** Answers whether the backend has taken it: the agent may have begun with the message. */
-  updateQueued: (messageId: string, content: string, media?: string[]) => Promise<boolean>
-  deleteQueued: (messageId: string) => Promise<void>
-  stopAgentRun: () => Promise<void>
-
-  applyToolCallSnapshot: (policy: ToolCallPolicy) => void
-  setMessages: (update: (messages: ChatMessage[]) => ChatMessage[]) => void
 }

@@ -187,6 +187,7 @@ export class MessageActions {
     if (this.core.state.editingQueuedMessage?.messageId === messageId) this.cancelEditingQueued()
   }
 
+  /** Answers whether the backend has taken it: the agent may have begun with the message. */
   readonly updateQueued = async (
     messageId: string,
     content: string,

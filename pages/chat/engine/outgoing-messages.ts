@@ -1,27 +1,23 @@
 import { messageOf } from '@/core/message-of'
 import { isFinished, isLocalEcho, LOCAL_ECHO_PREFIX, statusForNewUserMessage } from './message/message-status'
 import type { AgentRun } from './agent-run'
-import { localId } from './rows/assistant-rows'
+import { localId, type Worker } from './rows/assistant-rows'
 import type { ChatMessage, MessageStatus } from './message/chat-message'
 import type { ChatSession } from './chat-session'
 import type { EngineCore } from './engine-core'
 import type { ChatEngineOptions, InitialMessage, SendMessageInput } from './engine-contract'
+import { changeMessage } from './message/message-edits'
 import { CLOCKS_APART, isEchoOf } from './rows/history-merge'
 import { isSameText, type SentAs } from './rows/row-changes'
 import { type MessageFrame, type Outbox, outboxOf } from './outbox'
 import { serviceNow } from './service-clock'
 
-const messageFrame = (
-  content: string,
-  requestId: string | undefined,
-  modelType: string | undefined,
-  media: readonly string[] | undefined,
-): MessageFrame => ({
+const messageFrame = ({ content, requestId, modelType, media }: InitialMessage): MessageFrame => ({
   type: 'message',
   content,
   request_id: requestId || crypto.randomUUID(),
-  ...(modelType && { model_type: modelType }),
-  ...(media?.length && { media }),
+  model_type: modelType || undefined,
+  media: media?.length ? media : undefined,
 })
 
 type Writer = Pick<ChatEngineOptions, 'workerId' | 'currentUserId' | 'currentUserName'>
@@ -32,9 +28,9 @@ export function userRow(
   {
     text,
     status,
-    media = [],
+    media,
     id = localId('user-local'),
-  }: { text: string; status: MessageStatus; media?: readonly string[] | undefined; id?: string },
+  }: { text: string; status: MessageStatus; media?: readonly string[]; id?: string },
 ): ChatMessage {
   return {
     id,
@@ -45,10 +41,20 @@ export function userRow(
     timestamp: new Date(serviceNow()),
     isUser: true,
     status,
-    ...(media.length > 0 && { media: [...media] }),
-    ...(currentUserId && { senderUserId: currentUserId }),
+    media: media?.length ? [...media] : undefined,
+    senderUserId: currentUserId,
   }
 }
+
+/** What has failed, among the messages. */
+export const errorRow = (worker: Worker, message: string): ChatMessage => ({
+  id: `error-${Date.now()}`,
+  ...worker,
+  message,
+  timestamp: new Date(),
+  isUser: false,
+  isError: true,
+})
 
 /** The row of a message from another screen, which finds it again by its request id. */
 const initialRowId = ({ requestId = 'initial' }: InitialMessage): string => LOCAL_ECHO_PREFIX + requestId
@@ -66,9 +72,13 @@ export function keepInitialMessage(
   message: InitialMessage,
   options?: { isInDoubt: boolean },
 ): void {
-  const { content, requestId, modelType, media } = message
-  const payload = messageFrame(content, requestId, modelType, media)
-  outboxOf(sessionId, writer.currentUserId).add(initialRow(writer, message), payload, options)
+  outboxOf(sessionId, writer.currentUserId).add(initialRow(writer, message), messageFrame(message), options)
+}
+
+interface AheadMessage {
+  text: string
+  media?: readonly string[]
+  invokesAgent: boolean
 }
 
 /** What people write: shown at once, sent once, and kept until the backend has it. */
@@ -137,14 +147,27 @@ export class OutgoingMessages {
     )
   }
 
-  readonly showAhead = (message: ChatMessage): (() => void) => {
+  /** One for the agent waits while that is at work. */
+  private rowOf({ invokesAgent, ...message }: AheadMessage & { id?: string }): ChatMessage {
+    const { messages, options, state, resolvedConflictKeys } = this.core
+    const { isProcessing } = state
+    const status = invokesAgent
+      ? statusForNewUserMessage(messages, { isProcessing, resolvedConflictKeys })
+      : 'done'
+    return userRow(options, { ...message, status })
+  }
+
+  /** Shows a message whose files are on their way. What is written later waits for it, until it gives way. */
+  readonly showAhead = (message: AheadMessage) => {
     const { outbox } = this
-    outbox?.keepPlace(message.id)
-    this.core.setMessages((messages) => [...messages, message])
-    return () => {
-      outbox?.givePlaceUp(message.id)
+    const row = this.rowOf(message)
+    outbox?.keepPlace(row.id)
+    this.core.setMessages((messages) => [...messages, row])
+    const giveWay = () => {
+      outbox?.givePlaceUp(row.id)
       this.release()
     }
+    return { id: row.id, giveWay }
   }
 
   private send(rowId: string, payload: MessageFrame): void {
@@ -205,26 +228,19 @@ export class OutgoingMessages {
     if (!existingOptimisticId && text && this.isUnanswered([text, content])) return
     if (!media?.length) this.dropRefused(text)
 
-    const { resolvedConflictKeys } = core
-    const status = invokesAgent
-      ? statusForNewUserMessage(core.messages, { isProcessing: state.isProcessing, resolvedConflictKeys })
-      : 'done'
-    const row = userRow(options, { text, status, media })
-    const id = existingOptimisticId ?? row.id
+    const row = this.rowOf({ text, media, invokesAgent, id: existingOptimisticId })
+    const { id, status } = row
     core.batch(() => {
-      core.setMessages((messages) => {
-        const index = messages.findLastIndex((message) => message.id === id)
-        const shown = messages[index]
-        if (!shown) return [...messages, { ...row, id, clientId: id }]
-        const { senderUserId } = row
-        return messages.with(index, {
-          ...shown,
-          clientId: shown.clientId ?? id,
-          status,
-          ...(media && { media: [...media] }),
-          ...(senderUserId && { senderUserId }),
-        })
-      })
+      core.setMessages((messages) =>
+        messages.some((message) => message.id === id)
+          ? changeMessage(messages, id, (shown) => ({
+              ...row,
+              ...shown,
+              status,
+              ...(media && { media: row.media }),
+            }))
+          : [...messages, row],
+      )
       if (invokesAgent && status === 'processing') {
         run.noteMention()
         run.startProcessing(runThreadId)
@@ -233,7 +249,7 @@ export class OutgoingMessages {
     core.touchActivity(runThreadId)
     core.lastActivityAt = Date.now()
     try {
-      this.send(id, messageFrame(content, input.requestId, input.modelType, media))
+      this.send(id, messageFrame(input))
     } catch (error) {
       this.showFailure(id, runThreadId, messageOf(error, 'Unknown error'))
       return
@@ -249,14 +265,7 @@ export class OutgoingMessages {
       run.finishRun(threadId)
       core.setMessages((messages) => [
         ...messages.filter(({ id }) => id !== rowId),
-        {
-          id: `error-${Date.now()}`,
-          ...core.worker,
-          message: `Failed to send message: ${reason}`,
-          timestamp: new Date(),
-          isUser: false,
-          isError: true,
-        },
+        errorRow(core.worker, `Failed to send message: ${reason}`),
       ])
     })
   }

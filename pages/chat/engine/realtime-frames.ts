@@ -112,11 +112,6 @@ export function handleRealtimeFrame(parts: EngineParts, frame: RealtimeFrame): v
       run.fail(core.runThreadId, message?.trim() ? message : 'The agent reported an error.')
       return
     }
-    case 'subscribed':
-    case 'connected':
-    case 'pong':
-    case 'ping':
-      return
     default:
   }
   const gitSessionEvent = parseGitSessionEvent(frame)
@@ -128,9 +123,6 @@ export function handleRealtimeFrame(parts: EngineParts, frame: RealtimeFrame): v
   if (change) change(parts, frame, textOf(frame.message_id) ?? '')
   else handleAgentWork(parts, frame)
 }
-
-const isOwn = ({ core }: EngineParts, { sender_user_id }: Fields): boolean =>
-  isFilledText(sender_user_id) && senderKeyOf(sender_user_id) === core.options.currentUserId
 
 type Change = (parts: EngineParts, frame: RealtimeFrame, messageId: string) => void
 
@@ -265,11 +257,12 @@ const messageId = ({ id, message_id }: Fields): string | undefined => textOf(id)
 
 /** Whether the message was the user's own, and has found the row that showed it already. */
 function takeEcho(parts: EngineParts, message: Fields): boolean {
-  const { core, run, history } = parts
+  const { core, run, history, outgoing } = parts
   const { currentUserId, currentUserName } = core.options
-  const isMine = message.sender_user_id
-    ? isOwn(parts, message)
-    : message.sender_name !== undefined && message.sender_name === currentUserName
+  const { sender_user_id: sender, sender_name } = message
+  const isMine = sender
+    ? isFilledText(sender) && senderKeyOf(sender) === currentUserId
+    : sender_name !== undefined && sender_name === currentUserName
   if (!isMine) return false
   const stableId = messageId(message)
   if (!stableId) return true
@@ -283,11 +276,10 @@ function takeEcho(parts: EngineParts, message: Fields): boolean {
     status: messageStatusOf(message.status),
     reactions: parseReactions(message.reactions),
     senderUserId: currentUserId,
-    ...(time !== undefined && { timestamp: new Date(time) }),
+    timestamp: time === undefined ? undefined : new Date(time),
   }
-  const reconciled = reconcileUserEcho(before, echo, parts.outgoing.sentAsTold(content ?? ''))
-  const noteArrival = () =>
-    parts.outgoing.noteArrival(stableId, content ?? '', isFilledText(message.edited_at))
+  const reconciled = reconcileUserEcho(before, echo, outgoing.sentAsTold(content ?? ''))
+  const noteArrival = () => outgoing.noteArrival(stableId, content ?? '', isFilledText(message.edited_at))
   if (reconciled === before) {
     noteArrival()
     return false

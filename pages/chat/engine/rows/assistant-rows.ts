@@ -219,10 +219,8 @@ export const newPlaceholder = (
 
 // Two rows for one turn
 
-const isLocalRow = ({ id }: ChatMessage): boolean => isPlaceholderId(id)
-
 const score = (row: ChatMessage): number =>
-  (isLocalRow(row) ? 0 : 1000) +
+  (isPlaceholderId(row.id) ? 0 : 1000) +
   (row.toolDetails?.some(isToolCallWaiting) ? 2000 : 0) +
   (row.isStreaming ? 100 : 0) +
   10 * (row.agentTrace?.length ?? 0) +
@@ -270,7 +268,7 @@ function mergeRows(messages: ChatMessage[], group: readonly ChatMessage[]): Chat
   const merged = group.filter((row) => row !== keeper).reduce(absorb, keeper)
   const row: ChatMessage = {
     ...merged,
-    id: best(group.filter((other) => !isLocalRow(other)))?.id ?? keeper.id,
+    id: best(group.filter(({ id }) => !isPlaceholderId(id)))?.id ?? keeper.id,
     clientId: group.find(({ clientId }) => clientId)?.clientId,
   }
   const isOver = group.some(({ status }) => isFinished(status))

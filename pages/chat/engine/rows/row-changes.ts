@@ -10,7 +10,7 @@ import {
   LOCAL_ECHO_PREFIX,
   markReplyTargetDone,
   mergeMessageStatus,
-  PENDING_REPLY_MARKER,
+  isPendingReply,
   raiseMessageStatus,
   repointReplies,
   settleAnsweredUserMessages,
@@ -173,19 +173,17 @@ export function historyHasActiveRun(
   window = ACTIVE_RUN_WINDOW,
   now = Date.now(),
 ): boolean {
-  const isPending = ({ content }: RawHistoryMessage) =>
-    typeof content === 'string' && content.trim() === PENDING_REPLY_MARKER
   const isFinishedReply = (row: RawHistoryMessage) => row.role === 'assistant' && isFinished(row.status)
   const answered = new Set(
-    rows.filter((row) => isFinishedReply(row) && !isPending(row)).map(({ in_reply_to }) => in_reply_to),
+    rows
+      .filter((row) => isFinishedReply(row) && !isPendingReply(row.content))
+      .map(({ in_reply_to }) => in_reply_to),
   )
   const lastFinished = rows.findLastIndex(isFinishedReply)
   return rows.some((row, index) => {
-    const time = row.timestamp === undefined ? NaN : new Date(row.timestamp).getTime()
-    const isOld = time < now - window
     const isAnswered = row.id !== undefined && answered.has(row.id)
-    if (row.role === 'assistant' && isPending(row) && !isFinished(row.status)) return true
-    if (isOld) return false
+    if (row.role === 'assistant' && isPendingReply(row.content) && !isFinished(row.status)) return true
+    if (new Date(row.timestamp ?? NaN).getTime() < now - window) return false
     if (row.role !== 'user') return row.status === 'processing'
     return !isAnswered && (row.status === 'queued' || (row.status === 'processing' && lastFinished < index))
   })
