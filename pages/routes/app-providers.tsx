@@ -10,6 +10,7 @@ import { SpacingThemeProvider } from '@/core/theme/spacing-theme'
 import { ThemeModeProvider, useNewTabThemeSync } from '@/core/theme/theme-mode'
 import { VoiceHighlightProvider } from '@/core/voice-highlight'
 import { Toaster } from '@/ui/toaster'
+import { useLayoutStore } from '@/workspace/layout-store'
 import { AppRoutesView } from './app-routes-view'
 import { RouteChangeReporter } from './route-change-reporter'
 
@@ -25,6 +26,8 @@ function LocalAgentLayer({ children }: { children: ReactNode }) {
   )
 }
 
+const Notices = () => <Toaster pageStart={useLayoutStore(({ leadWidth }) => leadWidth) ?? 0} />
+
 /** The root layers. The appearance belongs to the device, so it stands outside the account. */
 export function AppProviders() {
   return (
@@ -39,7 +42,7 @@ export function AppProviders() {
                     <LocalAgentLayer>
                       <RouteChangeReporter />
                       <AppRoutesView />
-                      <Toaster />
+                      <Notices />
                     </LocalAgentLayer>
                   </WebSocketProvider>
                 </VoiceHighlightProvider>

@@ -5,18 +5,25 @@ import { isDesktopApp } from '@/core/desktop/bridge'
 import { buttonClass } from './button'
 import { Spinner } from './spinner'
 
-/** Whoever writes goes on sending, and a button at the end of a panel can be pressed. */
-const ABOVE_COMPOSER = { bottom: 120, left: 16, right: 16 }
-
-/** Shows what `toast` of "sonner" says, in the manner of the kit. One for each window. */
-export function Toaster() {
-  const isBrowserOpen = useBrowserPanelStore(({ open }) => open) && isDesktopApp()
+/**
+ * Shows what `toast` of "sonner" says, in the manner of the kit. One for each window. `pageStart`: the pixels before the
+ * page, where the sidebar is.
+ */
+export function Toaster({ pageStart = 0 }: { pageStart?: number }) {
+  const { open, width } = useBrowserPanelStore()
+  // Whoever writes goes on sending, and a button at the end of a panel can be pressed.
+  const offset = {
+    bottom: 120,
+    // Beside the sidebar, where there is room for it before the browser.
+    left: `max(1rem, min(${pageStart}px + 1rem, 100vw - ${width}px - 23rem))`,
+    right: 16,
+  }
   return (
     <Sonner
       // A site in the browser at the right would cover them.
-      position={isBrowserOpen ? 'bottom-left' : 'bottom-right'}
-      offset={ABOVE_COMPOSER}
-      mobileOffset={ABOVE_COMPOSER}
+      position={open && isDesktopApp() ? 'bottom-left' : 'bottom-right'}
+      offset={offset}
+      mobileOffset={offset}
       style={{ fontFamily: 'inherit' }}
       icons={{
         success: <CircleCheck className="text-success" />,
