@@ -139,8 +139,11 @@ export const bridgeMembers = {
     [
       options: R.GitSessionRef & {
         authToken?: string
+        /** Brings the remote's state up to date first. */
         authenticatedCloneUrl?: string
+        /** A branch or a commit. */
         defaultBranch?: string
+        /** Whether a branch that was never published is counted against its base. */
         allowBaseAheadFallback?: boolean
       },
     ],

@@ -44,12 +44,8 @@ export function loggedSite(url: string): string {
   return host ? `${protocol}//${host}/…` : `${protocol}…`
 }
 
-interface FileLogger {
-  write(level: Level, args: unknown[]): void
-}
-
 /** Past `maxBytes` the file becomes `main.old.log`, in place of the last one of that name. */
-export function createFileLogger(file: string, maxBytes = DEFAULT_MAX_LOG_BYTES): FileLogger {
+export function createFileLogger(file: string, maxBytes = DEFAULT_MAX_LOG_BYTES) {
   const oldFile = join(dirname(file), 'main.old.log')
   mkdirSync(dirname(file), { recursive: true, mode: 0o700 })
   let size = statSync(file, { throwIfNoEntry: false })?.size ?? 0
@@ -66,7 +62,7 @@ export function createFileLogger(file: string, maxBytes = DEFAULT_MAX_LOG_BYTES)
   }
 
   return {
-    write(level, args) {
+    write(level: Level, args: unknown[]): void {
       const line = redactLogLine(`${new Date().toISOString()} [${level}] ${format(...args)}\n`)
       const bytes = Buffer.byteLength(line)
       if (size > 0 && size + bytes > maxBytes) rotate()
@@ -78,7 +74,7 @@ export function createFileLogger(file: string, maxBytes = DEFAULT_MAX_LOG_BYTES)
 
 /** Answers what puts the console back as it was. */
 export function installFileLogging(file: string, maxBytes?: number): () => void {
-  let logger: FileLogger
+  let logger: ReturnType<typeof createFileLogger>
   try {
     logger = createFileLogger(file, maxBytes)
   } catch (error) {

@@ -1,4 +1,4 @@
-import { spawn } from 'node:child_process'
+import { type ChildProcess, spawn } from 'node:child_process'
 
 interface ProcessOutcome {
   /** 1 also for a program that could not be started, or that a signal ended. */
@@ -7,7 +7,6 @@ interface ProcessOutcome {
   stderr: string
 }
 
-/** How long the last output of an ended program may take to arrive: a child of its own may hold the pipes open. */
 const LAST_OUTPUT_LIMIT_MS = 1_000
 
 /** Runs a program to its end, without a shell. Never fails: a program that doesn't start says why in `stderr`. */
@@ -28,13 +27,22 @@ export function runProcess(
     child.stdout.setEncoding('utf8').on('data', (chunk) => (stdout += chunk))
     child.stderr.setEncoding('utf8').on('data', (chunk) => (stderr += chunk))
     child.once('error', ({ message }) => resolve({ code: 1, stdout, stderr: `${stderr}\n${message}` }))
-    child.once('exit', (code) => {
-      const end = () => {
-        clearTimeout(late)
-        resolve({ code: code ?? 1, stdout, stderr })
-      }
-      const late = setTimeout(end, LAST_OUTPUT_LIMIT_MS)
-      child.once('close', end)
-    })
+    onEnded(child, (code) => resolve({ code: code ?? 1, stdout, stderr }))
+  })
+}
+
+/** Once its last output is there. A child of its own may hold the pipes open for ever: nobody waits for that. */
+export function onEnded(
+  program: ChildProcess,
+  act: (code: number | null, signal: NodeJS.Signals | null) => void,
+): void {
+  program.once('exit', (code, signal) => {
+    const end = () => {
+      clearTimeout(late)
+      program.off('close', end)
+      act(code, signal)
+    }
+    const late = setTimeout(end, LAST_OUTPUT_LIMIT_MS)
+    program.once('close', end)
   })
 }

@@ -9,13 +9,7 @@ interface AgentConfig extends AgentCredentials {
   litellmKeyExpiresAt: string
 }
 
-export interface AgentApi {
-  fetchAgentConfig(accessToken: string, companyId: string): Promise<AgentConfig>
-  /** Tells the backend that the workspace's agent is alive. Never fails. */
-  postAgentHeartbeat(accessToken: string, companyId: string): Promise<void>
-  /** Takes that back. Never fails. */
-  deleteAgentHeartbeat(accessToken: string, companyId: string): Promise<void>
-}
+export type AgentApi = ReturnType<typeof createAgentApi>
 
 const agentApiHeaders = (accessToken: string, companyId: string) => ({
   Authorization: `Bearer ${accessToken}`,
@@ -23,7 +17,7 @@ const agentApiHeaders = (accessToken: string, companyId: string) => ({
   'X-Orvel-Company-Id': companyId,
 })
 
-export function createAgentApi(host: Pick<Host, 'isDev' | 'env'>): AgentApi {
+export function createAgentApi(host: Pick<Host, 'isDev' | 'env'>) {
   const call = (path: string, init: RequestInit) =>
     fetchWhileHeard(`${getApiBaseUrl(host)}/api/agent/${path}`, init)
 
@@ -31,7 +25,7 @@ export function createAgentApi(host: Pick<Host, 'isDev' | 'env'>): AgentApi {
     call('heartbeat', { method, headers: agentApiHeaders(accessToken, companyId) })
 
   return {
-    async fetchAgentConfig(accessToken, companyId) {
+    async fetchAgentConfig(accessToken: string, companyId: string): Promise<AgentConfig> {
       if (!getApiBaseUrl(host)) throw new Error('API base URL not configured')
       const response = await call('config', {
         // Protocol 2: the host replaces the model key while the agent runs, so a short-lived one will do.
@@ -53,7 +47,8 @@ export function createAgentApi(host: Pick<Host, 'isDev' | 'env'>): AgentApi {
       }
     },
 
-    async postAgentHeartbeat(accessToken, companyId) {
+    /** Tells the backend that the workspace's agent is alive. Never fails. */
+    async postAgentHeartbeat(accessToken: string, companyId: string): Promise<void> {
       if (!getApiBaseUrl(host)) {
         console.warn('[agent] heartbeat skipped: API base URL not configured')
         return
@@ -66,7 +61,8 @@ export function createAgentApi(host: Pick<Host, 'isDev' | 'env'>): AgentApi {
       }
     },
 
-    async deleteAgentHeartbeat(accessToken, companyId) {
+    /** Takes that back. Never fails. */
+    async deleteAgentHeartbeat(accessToken: string, companyId: string): Promise<void> {
       if (!getApiBaseUrl(host)) return
       try {
         const { ok, status, statusText } = await heartbeat('DELETE', accessToken, companyId)

@@ -3,20 +3,14 @@ import { randomUUID } from 'node:crypto'
 
 import type { AgentStdinMessage } from './agent-protocol'
 import { type LocalAgentRecord, writeToAgent } from './agent-record'
-import type { GitSessionRef, GitSessionStatus } from '../bridge'
+import type { GitSessionStatus, RequestArgs } from '../bridge'
 
 const GIT_STATUS_STDIN_TIMEOUT_MS = 20_000
-
-export interface GitStatusQuery extends GitSessionRef {
-  authenticatedCloneUrl?: string
-  defaultBranch: string
-  allowBaseAheadFallback: boolean
-}
 
 /** What the agent answers; none when it can't be asked or stays silent. */
 export function askAgentForGitStatus(
   record: LocalAgentRecord,
-  query: GitStatusQuery,
+  query: RequestArgs<'gitSessionStatus'>[0],
 ): Promise<GitSessionStatus | null> {
   const request_id = randomUUID()
   return new Promise((resolve) => {
@@ -38,8 +32,8 @@ export function askAgentForGitStatus(
       project_id: query.projectId,
       workspace_id: query.workspaceId,
       authenticated_clone_url: query.authenticatedCloneUrl,
-      default_branch: query.defaultBranch,
-      allow_base_ahead_fallback: query.allowBaseAheadFallback,
+      default_branch: query.defaultBranch || 'main',
+      allow_base_ahead_fallback: query.allowBaseAheadFallback !== false,
     }
     try {
       writeToAgent(record, request, (error) => error && refuse(error))

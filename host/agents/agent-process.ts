@@ -5,12 +5,11 @@ import type { Readable } from 'node:stream'
 import { agentExitError } from './agent-protocol'
 import { createLineReader } from '../line-reader'
 import { redactLogLine } from '../main-log'
+import { onEnded } from '../run-process'
 
 const AGENT_STDERR_TAIL_LINES = 20
 /** Far more than any event has. */
 const LONGEST_LINE = 1024 * 1024
-/** How long the last output of an ended process may take to arrive. */
-const LAST_OUTPUT_LIMIT_MS = 1_000
 
 interface AgentListener {
   /** Something came on standard output, be it part of a line. */
@@ -69,19 +68,13 @@ export function listenToAgent(workspaceId: string, process: ChildProcess, listen
   for (const pipe of [process.stdin, process.stdout, process.stderr])
     pipe?.on('error', (error) => console.warn(`${tag} pipe error: ${error.message}`))
 
-  process.once('exit', (code, signal) => {
+  onEnded(process, (code, signal) => {
+    output.end()
+    errors.end()
     console.log(`${tag} exited with code ${code}${signal ? ` by ${signal}` : ''}`)
-    // What it said last may still be on its way, and a child of its own may hold the pipes open for ever.
-    const settle = () => {
-      clearTimeout(late)
-      output.end()
-      errors.end()
-      // Whoever stops an agent on purpose has forgotten it by now; the system does it when memory runs out.
-      if (signal) listener.onEnd(`The agent was ended from outside (${signal})`)
-      else listener.onEnd(code ? agentExitError(code, stderrTail) : undefined)
-    }
-    const late = setTimeout(settle, LAST_OUTPUT_LIMIT_MS)
-    process.once('close', settle)
+    // Whoever stops an agent on purpose has forgotten it by now; the system does it when memory runs out.
+    if (signal) listener.onEnd(`The agent was ended from outside (${signal})`)
+    else listener.onEnd(code ? agentExitError(code, stderrTail) : undefined)
   })
   process.on('error', ({ message }) => {
     console.error(`${tag} process error: ${message}`)

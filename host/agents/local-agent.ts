@@ -12,11 +12,11 @@ import {
   getAgentBinaryPath,
   localAgentEnvironment,
 } from './agent-environment'
-import { askAgentForGitStatus, type GitStatusQuery } from './agent-git-status'
+import { askAgentForGitStatus } from './agent-git-status'
 import { listenToAgent } from './agent-process'
 import { type AgentStdinMessage, parseAgentLine } from './agent-protocol'
 import { clearAgentTimers, isSameUser, type LocalAgentRecord, writeToAgent } from './agent-record'
-import type { GitSessionRef, GitSessionStatus, HostAgentStatus, OperationResult } from '../bridge'
+import type { GitSessionStatus, HostAgentStatus, OperationResult, RequestArgs } from '../bridge'
 import type { Host } from '../host'
 import { guardProcessGroup } from '../process-group'
 import { statusLocalGitSession } from '../projects/project-git-session'
@@ -29,7 +29,7 @@ const CHECKPOINT_PING_DELAY_MS = 250
 
 export interface LocalAgents {
   stopAllLocalAgents(): void
-  requestGitSessionStatus(options: GitSessionRef & Partial<GitStatusQuery>): Promise<GitSessionStatus>
+  requestGitSessionStatus(query: RequestArgs<'gitSessionStatus'>[0]): Promise<GitSessionStatus>
 }
 
 export function createLocalAgents(host: Host, spawnAgent = spawn): LocalAgents {
@@ -269,16 +269,8 @@ export function createLocalAgents(host: Host, spawnAgent = spawn): LocalAgents {
 
   return {
     stopAllLocalAgents,
-    async requestGitSessionStatus({ workspaceId, projectId, sessionId, authenticatedCloneUrl, ...options }) {
-      const query = {
-        workspaceId,
-        projectId,
-        sessionId,
-        authenticatedCloneUrl,
-        defaultBranch: options.defaultBranch || 'main',
-        allowBaseAheadFallback: options.allowBaseAheadFallback !== false,
-      }
-      const record = workspaceAgents.get(workspaceId)
+    async requestGitSessionStatus(query) {
+      const record = workspaceAgents.get(query.workspaceId)
       const answer = record?.status.running && (await askAgentForGitStatus(record, query))
       return answer || statusLocalGitSession(query)
     },

@@ -5,7 +5,7 @@
 import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { join, resolve } from 'node:path'
 
-import type { ChromeNativeStatus, OperationResult } from '../bridge'
+import type { ChromeNativeStatus, RequestAnswer } from '../bridge'
 import type { Host } from '../host'
 import { runProcess } from '../run-process'
 import type { ApplicationFacts } from '../runtime/runtime'
@@ -20,18 +20,12 @@ import { writeDesktopChromePresence } from './presence'
 const CHROME_NATIVE_HOST_NAME = 'com.orvel.chrome'
 const REGISTRY_KEY = `HKCU\\Software\\Google\\Chrome\\NativeMessagingHosts\\${CHROME_NATIVE_HOST_NAME}`
 
-type ChromeNativeInstallResult = OperationResult<{
-  extensionId: string
-  extensionIds: string[]
-  statusPath: string
-}>
-
 type Launch = Pick<Host, 'runtime' | 'env'>
 
 export async function installChromeNativeHost(
   host: Launch,
   extensionId?: string,
-): Promise<ChromeNativeInstallResult> {
+): Promise<RequestAnswer<'chromeNative.install'>> {
   const { facts } = host.runtime
   if (extensionId) {
     if (!isValidExtensionId(extensionId))

@@ -3,21 +3,15 @@ import { spawn } from 'node:child_process'
 import { existsSync } from 'node:fs'
 import { join } from 'node:path'
 
+import type { RequestAnswer } from '../bridge'
 import type { Host } from '../host'
-
-interface ChromeLaunchResult {
-  ok: boolean
-  /** The command that started. */
-  via?: string
-  error?: string
-}
 
 type Command = [program: string, ...args: string[]]
 
 export async function ensureChromeRunning(
   host: Pick<Host, 'runtime' | 'env'>,
   address?: string,
-): Promise<ChromeLaunchResult> {
+): Promise<RequestAnswer<'chromeNative.ensureChrome'>> {
   const url = chromeLaunchUrl(address)
   if (url === null) return { ok: false, error: 'Only http(s) URLs can be opened in Chrome' }
   for (const [program, ...args] of launchCommands(host, url ? [url] : []))

@@ -9,16 +9,9 @@ import type { DesktopRuntime, NativeImage } from '../runtime/runtime'
 import { APP_NAME } from '../settings'
 import { buildTrayMenuTemplate, type TrayCallbacks } from './tray-menu'
 
-export interface TrayController {
-  setMenuData(data: TrayMenuData): void
-  setUnreadCount(count: number): void
-  setUpdateState(state: AppUpdaterState): void
-  getUnreadCount(): number
-  rebuild(): void
-  destroy(): void
-}
+export type TrayController = ReturnType<typeof createTrayController>
 
-export function createTrayController(host: Host): TrayController {
+export function createTrayController(host: Host) {
   const { runtime, mainWindow } = host
   const callbacks: TrayCallbacks = {
     showMainWindow: () => mainWindow.showMainWindow(),
@@ -41,15 +34,15 @@ export function createTrayController(host: Host): TrayController {
   rebuild()
 
   return {
-    setMenuData({ agents, projects, ...rest }) {
+    setMenuData({ agents, projects, ...rest }: TrayMenuData): void {
       data = { agents: listOf(agents), projects: listOf(projects), ...rest }
       rebuild()
     },
-    setUnreadCount(count) {
+    setUnreadCount(count: number): void {
       unreadCount = wholeCount(count)
       rebuild()
     },
-    setUpdateState(state) {
+    setUpdateState(state: AppUpdaterState): void {
       update = state
       rebuild()
     },

@@ -12,13 +12,7 @@ import { createNewNotifications } from './new-notifications'
 import { notify } from './notify'
 import type { DesktopRuntime, NativeImage, Notification } from '../runtime/runtime'
 
-export interface NovuBackground {
-  start(session: BackgroundInboxSession): void
-  stop(): void
-  /** Marks every notification as read; fails when the service does. */
-  clearAll(): Promise<void>
-  getUnreadCount(): number
-}
+export type NovuBackground = ReturnType<typeof createNovuBackground>
 
 type InboxClient = Pick<Novu, 'on' | 'notifications' | 'socket'>
 
@@ -74,11 +68,7 @@ async function openNovu(session: BackgroundInboxSession): Promise<InboxClient> {
 }
 
 /** Idle until it is given a session. */
-export function createNovuBackground({
-  runtime,
-  openClient = openNovu,
-  ...host
-}: NovuBackgroundOptions): NovuBackground {
+export function createNovuBackground({ runtime, openClient = openNovu, ...host }: NovuBackgroundOptions) {
   const activeOsNotifications = new Set<Notification>()
   let watch: Watch | null = null
   let unreadCount = 0
@@ -203,7 +193,7 @@ export function createNovuBackground({
   }
 
   return {
-    start(session) {
+    start(session: BackgroundInboxSession): void {
       stop()
       const { applicationIdentifier, subscriberId, subscriberHash, apiUrl, socketUrl } = session
       // Without an address of its own the client would ask its maker's service.
@@ -227,7 +217,8 @@ export function createNovuBackground({
       void connect(own)
     },
     stop,
-    async clearAll() {
+    /** Marks every notification as read; fails when the service does. */
+    async clearAll(): Promise<void> {
       const own = watch
       if (!own?.link.client) return
       const { error } = await own.link.client.notifications.readAll()
@@ -237,6 +228,6 @@ export function createNovuBackground({
       }
       if (watch === own) setUnreadCount(0)
     },
-    getUnreadCount: () => unreadCount,
+    getUnreadCount: (): number => unreadCount,
   }
 }

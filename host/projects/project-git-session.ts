@@ -1,19 +1,11 @@
 /** How many files of an agent session are uncommitted, and how many commits wait to be pushed. */
-import type { GitSessionRef, GitSessionStatus } from '../bridge'
+import type { GitSessionStatus, RequestArgs } from '../bridge'
 import { git, GitFailure, gitOk } from './git'
 import { gitName } from './git-names'
 import { withInstallationRemote } from './installation-remote'
 import { branchOf, inWorktree, sessionWorktreePath } from './session-worktree'
 
-interface GitSessionStatusOptions extends GitSessionRef {
-  remoteName?: string
-  /** A branch or a commit. */
-  defaultBranch?: string
-  /** Whether a branch that was never published is counted against its base. */
-  allowBaseAheadFallback?: boolean
-  /** Brings the remote's state up to date first. */
-  authenticatedCloneUrl?: string
-}
+type GitSessionStatusOptions = RequestArgs<'gitSessionStatus'>[0] & { remoteName?: string }
 
 export const statusLocalGitSession = (options: GitSessionStatusOptions): Promise<GitSessionStatus> =>
   inWorktree(sessionWorktreePath(options), async (worktree) => {

@@ -13,17 +13,7 @@ const INITIAL_CHECK_DELAY_MS = 10_000
 const CHECK_INTERVAL_MS = 3_600_000
 const FOCUS_CHECK_THROTTLE_MS = 900_000
 
-export interface AppUpdater {
-  getState(): AppUpdaterState
-  /** Answers the state after the check. Checks never overlap: whoever asks during one shares it. */
-  check(): Promise<AppUpdaterState>
-  /** The user comes back to the application. */
-  onFocus(): void
-  /** Restarts into the downloaded update. False when there is none. */
-  install(): boolean
-  start(): void
-  stop(): void
-}
+export type AppUpdater = ReturnType<typeof createAppUpdater>
 
 export interface AppUpdaterOptions {
   currentVersion: string
@@ -48,7 +38,7 @@ export function createAppUpdater({
   onState,
   now = Date.now,
   log = console,
-}: AppUpdaterOptions): AppUpdater {
+}: AppUpdaterOptions) {
   const isEnabled = feedUrl !== '' && (updater !== null || fetchManifest !== null)
   let state: AppUpdaterState = { status: isEnabled ? 'idle' : 'unsupported', currentVersion }
   let lastCheckAt = 0
@@ -103,6 +93,7 @@ export function createAppUpdater({
     )
   }
 
+  /** Answers the state after the check. Checks never overlap: whoever asks during one shares it. */
   function check(): Promise<AppUpdaterState> {
     if (!isEnabled || state.status === 'ready') return Promise.resolve(state)
     if (pendingCheck) return pendingCheck
@@ -114,24 +105,26 @@ export function createAppUpdater({
   }
 
   return {
-    getState: () => state,
+    getState: (): AppUpdaterState => state,
     check,
-    onFocus() {
+    /** The user comes back to the application. */
+    onFocus(): void {
       if (isEnabled && now() - lastCheckAt >= FOCUS_CHECK_THROTTLE_MS) void check()
     },
-    install() {
+    /** Restarts into the downloaded update. False when there is none. */
+    install(): boolean {
       if (state.status !== 'ready' || !updater) return false
       updater.quitAndInstall(true, true)
       return true
     },
-    start() {
+    start(): void {
       if (!isEnabled || timers.length > 0) return
       timers = [
         setTimeout(() => void check(), INITIAL_CHECK_DELAY_MS),
         setInterval(() => void check(), CHECK_INTERVAL_MS),
       ]
     },
-    stop() {
+    stop(): void {
       for (const timer of timers) clearTimeout(timer)
       timers = []
     },

@@ -6,7 +6,6 @@ import { createHash } from 'node:crypto'
 import {
   chmodSync,
   copyFileSync,
-  createReadStream,
   existsSync,
   lstatSync,
   mkdirSync,
@@ -18,7 +17,6 @@ import {
 } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { pipeline } from 'node:stream/promises'
 
 import type { OperationResult } from '../../bridge'
 import type { Host } from '../../host'
@@ -51,16 +49,9 @@ interface CuaBinaryInfo {
 
 type CuaInstallResult = OperationResult<{ meta: CuaInstallMeta | null; binary: CuaBinaryInfo }>
 
-export interface CuaInstall {
-  /** Looks anew each time: the user may remove the program while the application runs. */
-  resolveCuaBinary(): CuaBinaryInfo | null
-  isCuaInstalled(): boolean
-  isCuaUpdateRequired(): boolean
-  installCuaDriver(): Promise<CuaInstallResult>
-  uninstallCuaDriver(): OperationResult
-}
+export type CuaInstall = ReturnType<typeof createCuaInstall>
 
-export function createCuaInstall({ runtime, env }: Pick<Host, 'runtime' | 'env'>): CuaInstall {
+export function createCuaInstall({ runtime, env }: Pick<Host, 'runtime' | 'env'>) {
   const { facts, system } = runtime
   const installDir = cuaInstallDir(facts)
   const installedPath = join(installDir, 'bin', 'cua-driver')
@@ -75,6 +66,7 @@ export function createCuaInstall({ runtime, env }: Pick<Host, 'runtime' | 'env'>
     }
   }
 
+  /** Looks anew each time: the user may remove the program while the application runs. */
   function resolveCuaBinary(): CuaBinaryInfo | null {
     const bundled = join(facts.resourcesPath, 'cua-driver', 'cua-driver')
     // In a development run the resources are those of the runtime itself.
@@ -131,22 +123,24 @@ export function createCuaInstall({ runtime, env }: Pick<Host, 'runtime' | 'env'>
       if (!response.ok) throw new Error(`Could not fetch release checksums (${response.status})`)
       return response.text()
     }
-    async function fetchArchive(): Promise<void> {
+    /** Answers its digest. */
+    async function fetchArchive(): Promise<string> {
       const url = `${base}/${asset}`
       const response = await system.fetch(url, { signal })
       if (!response.ok || !response.body) throw new Error(`Download failed (${response.status}) for ${url}`)
-      writeFileSync(archive, Buffer.from(await response.arrayBuffer()))
+      const content = Buffer.from(await response.arrayBuffer())
+      writeFileSync(archive, content)
+      return createHash('sha256').update(content).digest('hex')
     }
 
     const both = [fetchChecksums(), fetchArchive()] as const
-    const [checksums] = await Promise.all(both).catch(async (error) => {
+    const [checksums, actual] = await Promise.all(both).catch(async (error) => {
       end.abort()
       await Promise.allSettled(both) // or the other would write into a folder that is being removed
       throw error
     })
     const expected = expectedChecksum(checksums, asset)
     if (!expected) throw new Error(`Release checksums do not list ${asset}`)
-    const actual = await digestOf(archive)
     if (actual !== expected)
       throw new Error(
         `Checksum mismatch for ${asset} (expected ${expected}, got ${actual}); refusing to install`,
@@ -196,11 +190,11 @@ export function createCuaInstall({ runtime, env }: Pick<Host, 'runtime' | 'env'>
       const binary = resolveCuaBinary()
       return binary !== null && binary.version !== CUA_DRIVER_VERSION
     },
-    installCuaDriver() {
+    installCuaDriver(): Promise<CuaInstallResult> {
       installing ??= install().finally(() => (installing = null))
       return installing
     },
-    uninstallCuaDriver() {
+    uninstallCuaDriver(): OperationResult {
       try {
         rmSync(installDir, { recursive: true, force: true })
         return { success: true }
@@ -232,12 +226,6 @@ export function expectedChecksum(text: string, asset: string): string | null {
     if (digest && name === asset) return digest.toLowerCase()
   }
   return null
-}
-
-async function digestOf(path: string): Promise<string> {
-  const hash = createHash('sha256')
-  await pipeline(createReadStream(path), hash)
-  return hash.digest('hex')
 }
 
 /** The program itself, or the one in a folder of the archive. */
