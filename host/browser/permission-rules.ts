@@ -2,25 +2,16 @@
 import type { BrowserPermissionDecision, BrowserPermissionKey } from '../bridge'
 import { parseUrl } from '../renderer-protocol'
 import type { DesktopWindow, MediaKind, SystemServices } from '../runtime/runtime'
-
-/** What a site asks for, in the words of the runtime, by what the user decides. */
-const permissionsByKey: Readonly<Record<BrowserPermissionKey, readonly string[]>> = {
-  media: ['media', 'mediaKeySystem'],
-  notifications: ['notifications'],
-  geolocation: ['geolocation'],
-  midiSysex: ['midiSysex'],
-  pointerLock: ['pointerLock'],
-  fullscreen: ['fullscreen'],
-  openExternal: ['openExternal'],
-}
-const keys = Object.keys(permissionsByKey) as BrowserPermissionKey[]
+import { defaultPermissions } from './types'
 
 /** What copy buttons do: always granted. */
 export const CLIPBOARD_WRITE = 'clipboard-sanitized-write'
 
-/** None for what is always refused. */
-export const mapBrowserPermission = (permission: string): BrowserPermissionKey | null =>
-  keys.find((key) => permissionsByKey[key].includes(permission)) ?? null
+/** What the user decides of what a site asks for, in the words of the runtime. None for what is always refused. */
+export function mapBrowserPermission(permission: string): BrowserPermissionKey | null {
+  const key = permission === 'mediaKeySystem' ? 'media' : permission
+  return Object.hasOwn(defaultPermissions(), key) ? (key as BrowserPermissionKey) : null
+}
 
 /** Granted without a question where the decision is to ask: the user sees at once what happens. */
 export const autoAllowOnAsk = (key: BrowserPermissionKey): boolean =>

@@ -28,11 +28,6 @@ export type Scope = 'viewport' | 'document'
 
 const LIST_HELPERS = String.raw`
 ${SHADOW_QUERY_HELPERS}
-// Of every document and shadow root, or one ref would stand on two elements.
-function orvelClearRefs(roots) {
-  for (const { root } of roots)
-    for (const el of root.querySelectorAll('[data-orvel-ref]')) el.removeAttribute('data-orvel-ref');
-}
 function orvelIsHidden(el) {
   const style = el.ownerDocument.defaultView.getComputedStyle(el);
   return style.display === 'none' || style.visibility === 'hidden' || Number(style.opacity) === 0;
@@ -43,17 +38,37 @@ function orvelBox(el, x, y) {
   if (box.width < 1 || box.height < 1) return null;
   return { left: box.left + x, top: box.top + y, right: box.right + x, bottom: box.bottom + y, width: box.width, height: box.height };
 }
-const orvelIsOutside = (box) =>
-  box.bottom < 0 || box.right < 0 || box.top > innerHeight || box.left > innerWidth;
+const orvelIsSeen = (el, box, scope) => {
+  const isOutside = box.bottom < 0 || box.right < 0 || box.top > innerHeight || box.left > innerWidth;
+  return !(scope === 'viewport' && isOutside) && !orvelIsHidden(el);
+};
 // Lines from top to bottom, each from left to right.
 const orvelReadingOrder = (a, b) =>
   Math.abs(a.box.top - b.box.top) > 4 ? a.box.top - b.box.top : a.box.left - b.box.left;
-const orvelStamp = (el, number) => {
-  const ref = 'ref_' + number;
-  try { el.setAttribute('data-orvel-ref', ref); } catch {}
-  return ref;
-};
-const orvelRenderedText = (el) => el.innerText || el.textContent || '';
+// Gives fresh refs to the elements of which read tells something, and a row to each.
+function orvelList(query, most, read) {
+  const roots = [...orvelRoots()];
+  // In every document and shadow root, or one ref would stand on two elements.
+  for (const { root } of roots)
+    for (const el of root.querySelectorAll('[data-orvel-ref]')) el.removeAttribute('data-orvel-ref');
+  const found = [];
+  for (const place of roots)
+    for (const el of place.root.querySelectorAll(query)) {
+      const box = orvelBox(el, place.x, place.y);
+      const told = box && read(el, box, place);
+      if (told) found.push({ el, box, ...told });
+    }
+  const rows = found.sort(orvelReadingOrder).slice(0, Math.ceil(most));
+  rows.forEach((row, index) => {
+    row.ref = 'ref_' + (index + 1);
+    try { row.el.setAttribute('data-orvel-ref', row.ref); } catch {}
+  });
+  return { rows, truncated: found.length > rows.length };
+}
+function orvelName(el, attributes, value, length) {
+  const attribute = attributes.map((name) => el.getAttribute(name)).find(Boolean);
+  return (attribute || value || (el.innerText || el.textContent || '').trim().slice(0, length)).replace(/\s+/g, ' ');
+}
 `
 
 export interface PageReading {
@@ -76,7 +91,6 @@ export const PAGE_READ_SCRIPT = (
 ${LIST_HELPERS}
 const query = ${literal((filter === 'all' ? READ_ALL : READ_INTERACTIVE).join(','))};
 const scope = ${literal(scope)};
-const maxItems = ${maxItems};
 
 function statesOf(el) {
   const aria = (name) => el.getAttribute('aria-' + name);
@@ -93,15 +107,11 @@ function statesOf(el) {
     focused: el === document.activeElement,
   }).filter(([, holds]) => holds).map(([word]) => word);
 }
-function nameOf(el) {
-  const attribute = ['aria-label', 'placeholder', 'name', 'title', 'alt'].map((name) => el.getAttribute(name)).find(Boolean);
-  return (attribute || orvelRenderedText(el).trim().slice(0, 80)).replace(/\s+/g, ' ');
-}
 function valueOf(el) {
   if (typeof el.value === 'string') return el.type === 'password' ? '' : el.value.slice(0, 120);
   return el.isContentEditable ? el.innerText.trim().slice(0, 120) : '';
 }
-function lineOf(el, ref) {
+function lineOf({ el, ref }) {
   const type = (el.getAttribute('type') || '').toLowerCase();
   const states = statesOf(el);
   const value = valueOf(el);
@@ -110,29 +120,20 @@ function lineOf(el, ref) {
     el.tagName.toLowerCase() + (type && '[' + type + ']'),
     el.getAttribute('role'),
     states.length > 0 && '[' + states.join(',') + ']',
-    JSON.stringify(nameOf(el)),
+    JSON.stringify(orvelName(el, ['aria-label', 'placeholder', 'name', 'title', 'alt'], '', 80)),
     value && 'value=' + JSON.stringify(value),
     typeof el.href === 'string' && el.href.slice(0, 80),
   ].filter(Boolean).join(' ');
 }
 
-const roots = [...orvelRoots()];
-orvelClearRefs(roots);
-const found = [];
-for (const { root, x, y } of roots)
-  for (const el of root.querySelectorAll(query)) {
-    const box = orvelBox(el, x, y);
-    if (!box || (scope === 'viewport' && orvelIsOutside(box)) || orvelIsHidden(el)) continue;
-    found.push({ el, box });
-  }
-const listed = found.sort(orvelReadingOrder).slice(0, maxItems);
+const { rows, truncated } = orvelList(query, ${maxItems}, (el, box) => orvelIsSeen(el, box, scope) && {});
 return {
   url: location.href,
   title: document.title,
   viewport: { width: innerWidth || 0, height: innerHeight || 0 },
-  pageContent: listed.map(({ el }, index) => lineOf(el, orvelStamp(el, index + 1))).join('\n'),
-  refMapCount: listed.length,
-  truncated: found.length > listed.length,
+  pageContent: rows.map(lineOf).join('\n'),
+  refMapCount: rows.length,
+  truncated,
   scope,
   filter: ${literal(filter)},
 };
@@ -154,7 +155,6 @@ const query = ${literal(FIND.join(','))};
 const text = ${literal(text)};
 const regex = ${literal(regex)};
 const scope = ${literal(scope)};
-const maxMatches = ${maxMatches};
 
 let pattern = null;
 try {
@@ -167,34 +167,25 @@ const isMatch = (name) =>
   (text !== null && name.toLowerCase().includes(text.toLowerCase())) || (pattern !== null && name.search(pattern) >= 0);
 
 function nameOf(el) {
-  const attribute = ['aria-label', 'placeholder', 'name', 'title'].map((name) => el.getAttribute(name)).find(Boolean);
   const value = typeof el.value === 'string' && el.type !== 'password' ? el.value : '';
-  return (attribute || value || orvelRenderedText(el).trim().slice(0, 120)).replace(/\s+/g, ' ');
+  return orvelName(el, ['aria-label', 'placeholder', 'name', 'title'], value, 120);
 }
 
-const roots = [...orvelRoots()];
-orvelClearRefs(roots);
-const found = [];
-for (const { root, x, y, frame, depth } of roots) {
-  if (depth > 1) continue;
-  for (const el of root.querySelectorAll(query)) {
-    const box = orvelBox(el, x, y);
-    // What a component shows of itself is hard to tell from outside: of its elements only the size counts.
-    if (!box || (depth === 0 && ((scope === 'viewport' && orvelIsOutside(box)) || orvelIsHidden(el)))) continue;
-    const name = depth === 0 ? nameOf(el) : el.getAttribute('aria-label') || (el.innerText || '').trim().slice(0, 120);
-    if (isMatch(name)) found.push({ el, box, name, frame });
-  }
-}
-const listed = found.sort(orvelReadingOrder).slice(0, Math.ceil(maxMatches));
+const { rows, truncated } = orvelList(query, ${maxMatches}, (el, box, { frame, depth }) => {
+  // What a component shows of itself is hard to tell from outside: of its elements only the size counts.
+  if (depth > 1 || (depth === 0 && !orvelIsSeen(el, box, scope))) return null;
+  const name = depth === 0 ? nameOf(el) : el.getAttribute('aria-label') || (el.innerText || '').trim().slice(0, 120);
+  return isMatch(name) && { name, frame };
+});
 return {
   ok: true,
   url: location.href,
   title: document.title,
   query: { text, regex },
-  matchCount: listed.length,
-  truncated: found.length > listed.length,
-  matches: listed.map(({ el, box, name, frame }, index) => ({
-    ref: orvelStamp(el, index + 1),
+  matchCount: rows.length,
+  truncated,
+  matches: rows.map(({ el, ref, box, name, frame }) => ({
+    ref,
     tag: el.tagName.toLowerCase(),
     name,
     ...(frame && { frame }),
