@@ -1,4 +1,5 @@
 import { spawn } from 'node:child_process'
+import { setTimeout as wait } from 'node:timers/promises'
 
 import { Emitter, PreventableEvent } from '../emitter'
 import type {
@@ -161,10 +162,8 @@ export class ChromiumApplication extends Emitter<ApplicationEvents> implements A
   async #end(code: number) {
     this.emit('will-quit')
     this.#browser?.connection.end()
-    let timer: NodeJS.Timeout | undefined
-    const late = new Promise<void>((resolve) => (timer = setTimeout(resolve, BROWSER_END_LIMIT_MS)))
-    await Promise.race([Promise.all([this.#browser?.ended, this.context.endGuests()]), late])
-    clearTimeout(timer)
+    const ended = Promise.all([this.#browser?.ended, this.context.endGuests()])
+    await Promise.race([ended, wait(BROWSER_END_LIMIT_MS)])
     this.#browser?.kill('SIGKILL')
     this.exit(code)
   }

@@ -165,6 +165,22 @@ export class Session {
   }
 }
 
+/** Has the session told of each new target of the type, which waits until it is let run. */
+export const attachToNew = (session: Session, type: 'page' | 'iframe'): Promise<void> =>
+  session.send('Target.setAutoAttach', {
+    autoAttach: true,
+    waitForDebuggerOnStart: true,
+    flatten: true,
+    filter: [{ type }],
+  })
+
+export const attachToPages = (root: Session): Promise<unknown> =>
+  Promise.all([
+    // Without it the engine keeps crashes to itself.
+    root.send('Target.setDiscoverTargets', { discover: true, filter: [{ type: 'page' }] }),
+    attachToNew(root, 'page'),
+  ])
+
 /** A page in the engine, attached to before its first document. */
 export interface Attachment {
   connection: Connection

@@ -4,7 +4,7 @@ import { readFileSync } from 'node:fs'
 import type { Protocol } from 'devtools-protocol/types/protocol'
 
 import type { Page, Rectangle, WindowOptions } from '../runtime'
-import type { Connection } from './connection'
+import { attachToPages, type Connection } from './connection'
 import type { ChromiumGuestPage } from './guests/guest-page'
 import { ChromiumPage, type PageContext } from './page'
 import { pageScript, type PageSettings } from './page-end'
@@ -68,14 +68,7 @@ export class Windows {
     connection.root.on('Target.targetCrashed', ({ targetId, status, errorCode }) => {
       this.withTarget(targetId)?.page.crashed(status, errorCode)
     })
-    // Without it the engine keeps crashes to itself.
-    connection.root.tell('Target.setDiscoverTargets', { discover: true, filter: [{ type: 'page' }] })
-    connection.root.tell('Target.setAutoAttach', {
-      autoAttach: true,
-      waitForDebuggerOnStart: true,
-      flatten: true,
-      filter: [{ type: 'page' }],
-    })
+    attachToPages(connection.root).catch(() => {}) // the browser has gone
   }
 
   all(): ChromiumWindow[] {

@@ -7,7 +7,7 @@ import type { Protocol } from 'devtools-protocol/types/protocol'
 import { Emitter } from '../../emitter'
 import type { DownloadItem, Partition } from '../../guests'
 import { type BrowserProcess, startBrowser } from '../browser-process'
-import type { Attachment, Session } from '../connection'
+import { type Attachment, attachToPages, type Session } from '../connection'
 import { GuestDownload } from './guest-download'
 import type { ChromiumGuestPage } from './guest-page'
 import { GuestPermissions } from './guest-permissions'
@@ -154,15 +154,8 @@ export class GuestBrowser
       this.#downloads.get(progress.guid)?.progressed(progress)
       if (progress.state !== 'inProgress') this.#downloads.delete(progress.guid)
     })
-    const filter = [{ type: 'page' }]
     await Promise.all([
-      root.send('Target.setDiscoverTargets', { discover: true, filter }),
-      root.send('Target.setAutoAttach', {
-        autoAttach: true,
-        waitForDebuggerOnStart: true,
-        flatten: true,
-        filter,
-      }),
+      attachToPages(root),
       root.send('Browser.setDownloadBehavior', {
         behavior: 'allowAndName',
         downloadPath: downloads,

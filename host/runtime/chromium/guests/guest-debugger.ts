@@ -1,6 +1,7 @@
 import { Emitter } from '../../emitter'
 import type { PageDebugger } from '../../guests'
 import type { Attachment, Connection } from '../connection'
+import type { GuestDialog } from './guest-dialog'
 
 /** A session beside the runtime's own: whoever switches a domain off here leaves the runtime's news on. */
 export class GuestDebugger
@@ -13,11 +14,11 @@ export class GuestDebugger
   #isAttached = false
   #open: { connection: Connection; session: string; own: string | undefined } | null = null
   #unwatch = () => {}
-  /** Why commands that need the page's scripts cannot be answered now. */
-  #hindrance: Error | null = null
-  readonly #waiting = new Map<(error: Error) => void, string>()
 
-  constructor(private readonly whenAttached: () => Promise<unknown>) {
+  constructor(
+    private readonly dialog: GuestDialog,
+    private readonly whenAttached: () => Promise<unknown>,
+  ) {
     super()
   }
 
@@ -52,28 +53,19 @@ export class GuestDebugger
   async sendCommand(method: string, params?: object): Promise<unknown> {
     await this.whenAttached()
     if (!this.#open) throw new Error('The page is gone.')
-    if (this.#hindrance && NEEDS_PAGE.test(method)) throw this.#hindrance
+    const needsPage = NEEDS_PAGE.test(method)
+    if (needsPage) this.dialog.assertClosed()
     const { connection, session, own } = this.#open
     // Only the session that has given the page its size can take a picture and leave it so.
     const isPicture = method === 'Page.captureScreenshot'
     const answer = connection.request(method, params ?? {}, isPicture ? own : session)
     if (isPicture) this.emit('captures', answer)
-    return new Promise((resolve, reject) => {
-      const fail = (error: Error) => reject(error)
-      this.#waiting.set(fail, method)
-      answer
-        .then(resolve, (error: Error & { reason?: string }) =>
-          reject(new Error(error.reason ?? error.message)),
-        )
-        .finally(() => this.#waiting.delete(fail))
+    const given = needsPage ? this.dialog.orFailed(answer) : answer
+    return given.catch((error: Error & { reason?: string }) => {
+      throw new Error(error.reason ?? error.message)
     })
-  }
-
-  hold(hindrance: Error | null): void {
-    this.#hindrance = hindrance
-    if (!hindrance) return
-    for (const [fail, method] of this.#waiting) if (NEEDS_PAGE.test(method)) fail(hindrance)
   }
 }
 
+/** What the page's scripts would have to answer. */
 const NEEDS_PAGE = /^(Runtime\.(evaluate|callFunctionOn)|Page\.captureScreenshot|DOM\.)/

@@ -2,7 +2,6 @@ import type { Protocol } from 'devtools-protocol/types/protocol'
 
 import type { Emitter } from '../../emitter'
 import type { Session } from '../connection'
-import type { GuestDebugger } from './guest-debugger'
 import type { GuestEvents } from './guest-events'
 
 const DIALOG_OPEN =
@@ -13,21 +12,16 @@ export class GuestDialog {
   open: Protocol.Page.JavascriptDialogOpeningEvent | null = null
   readonly #waiting = new Set<(error: Error) => void>()
 
-  constructor(
-    private readonly page: Emitter<GuestEvents>,
-    private readonly debug: GuestDebugger,
-  ) {}
+  constructor(private readonly page: Emitter<GuestEvents>) {}
 
   listen(session: Session): void {
     session.on('Page.javascriptDialogOpening', (dialog) => {
       this.open = dialog
       this.failWaiting(new Error(DIALOG_OPEN))
-      this.debug.hold(new Error(DIALOG_OPEN))
       this.page.emit('dialog', dialog)
     })
     session.on('Page.javascriptDialogClosed', () => {
       this.open = null
-      this.debug.hold(null)
       this.page.emit('dialog-closed')
     })
   }

@@ -88,7 +88,7 @@ export class ChromiumGuestPage extends Emitter<GuestEvents> implements GuestPage
   #isUsed = false
   readonly #load = new GuestLoad(this, () => this.#arrived())
   readonly #news: GuestNewsReader
-  readonly #dialog: GuestDialog
+  readonly #dialog = new GuestDialog(this)
   readonly #sessions: GuestSessions
   readonly #search = new GuestSearch(() => this.#topFrame())
   #lastSearch = 0
@@ -104,7 +104,7 @@ export class ChromiumGuestPage extends Emitter<GuestEvents> implements GuestPage
     private readonly context: GuestPageContext,
   ) {
     super()
-    this.debugger = new GuestDebugger(async () => {
+    this.debugger = new GuestDebugger(this.#dialog, async () => {
       await this.#afterInput()
       return this.#attached ?? Promise.reject(gone())
     })
@@ -114,7 +114,6 @@ export class ChromiumGuestPage extends Emitter<GuestEvents> implements GuestPage
       this.picture.capture(answer).then(refit, refit)
     })
     this.on('refit', () => this.picture.refit())
-    this.#dialog = new GuestDialog(this, this.debugger)
     this.#news = new GuestNewsReader(this, this.#load, context, () =>
       this.tell('Input.dispatchKeyEvent', { type: 'rawKeyDown', key: 'Escape', windowsVirtualKeyCode: 27 }),
     )

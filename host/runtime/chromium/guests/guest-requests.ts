@@ -2,7 +2,9 @@
  * What the engine would ask its user about the documents that a page loads. Nobody sees its questions, and the page
  * would wait for their answers for ever, so they are asked elsewhere.
  */
+import type { Emitter } from '../../emitter'
 import type { Session } from '../connection'
+import type { GuestEvents } from './guest-events'
 
 export const SHOWN_SCHEMES =
   'http https data blob about javascript file filesystem chrome chrome-error view-source devtools'.split(' ')
@@ -23,13 +25,8 @@ export interface LoginRequest {
   answer: (login: { username: string; password: string } | null) => void
 }
 
-interface RequestListeners {
-  onExternal: (url: string) => void
-  onLogin: (request: LoginRequest) => void
-}
-
 /** Documents come through here before the page takes them, as their servers may lead elsewhere or ask who is there. */
-export function watchRequests(session: Session, { onExternal, onLogin }: RequestListeners): Promise<unknown> {
+export function watchRequests(session: Session, page: Emitter<GuestEvents>): Promise<unknown> {
   session.on(
     'Fetch.requestPaused',
     ({ requestId, request, responseStatusCode = 0, responseHeaders = [] }) => {
@@ -40,12 +37,12 @@ export function watchRequests(session: Session, { onExternal, onLogin }: Request
       if (isExternal(target)) {
         // The page stays as it is.
         session.tell('Fetch.failRequest', { requestId, errorReason: 'Aborted' })
-        onExternal(target)
+        page.emit('external-link', target)
       } else session.tell('Fetch.continueRequest', { requestId })
     },
   )
   session.on('Fetch.authRequired', ({ requestId, authChallenge: { origin } }) =>
-    onLogin({
+    page.emit('login', {
       origin,
       answer: (login) =>
         session.tell('Fetch.continueWithAuth', {

@@ -1,5 +1,5 @@
 import type { Emitter } from '../../emitter'
-import type { Connection, Session } from '../connection'
+import { attachToNew, type Connection, type Session } from '../connection'
 import type { GuestEvents } from './guest-events'
 import type { GuestLoad } from './guest-load'
 import { permissionScript } from './guest-permissions'
@@ -42,10 +42,7 @@ export class GuestSessions {
     return [
       session.send('Page.enable'),
       this.tellColors(session),
-      watchRequests(session, {
-        onExternal: (url) => this.page.emit('external-link', url),
-        onLogin: (request) => this.page.emit('login', request),
-      }),
+      watchRequests(session, this.page),
       session.send('Runtime.enable'),
       session.send('Runtime.addBinding', { name: binding, executionContextName: GUEST_WORLD }),
       session.send('Page.addScriptToEvaluateOnNewDocument', {
@@ -54,12 +51,7 @@ export class GuestSessions {
         runImmediately: true,
       }),
       session.send('Page.addScriptToEvaluateOnNewDocument', { source: permissionScript(binding) }),
-      session.send('Target.setAutoAttach', {
-        autoAttach: true,
-        waitForDebuggerOnStart: true,
-        flatten: true,
-        filter: [{ type: 'iframe' }],
-      }),
+      attachToNew(session, 'iframe'),
     ]
   }
 
