@@ -37,13 +37,6 @@ const records = (value: unknown): JsonRecord[] => list(value).filter(isRecord)
 const firstLine = (value: unknown): string | undefined =>
   typeof value === 'string' ? value.split(/\r?\n/, 1)[0]!.trim() || undefined : undefined
 
-/** Members without a value stay out. */
-const optional = <Member extends string, Value>(
-  member: Member,
-  value: Value | undefined,
-): Partial<Record<Member, Value>> =>
-  (value === undefined ? {} : { [member]: value }) as Partial<Record<Member, Value>>
-
 const pair = (label: string, value: string | undefined): GitProjectRow[] =>
   value === undefined ? [] : [{ kind: 'kv', label, value }]
 
@@ -53,7 +46,7 @@ const projectRows = (result: JsonRecord): GitProjectRow[] =>
   records(result.projects).flatMap((entry) => {
     const repo = textValue(entry.repo_full_name)
     const name = textValue(entry.project_name) ?? repo ?? textValue(entry.name)
-    return name === undefined ? [] : [{ kind: 'project', name, ...optional('repo', repo) }]
+    return name === undefined ? [] : [{ kind: 'project', name, repo }]
   })
 
 const repositoryRows = (result: JsonRecord): GitProjectRow[] => {
@@ -79,16 +72,10 @@ const branchRows = (result: JsonRecord): GitProjectRow[] =>
 const pullRequestRows = (result: JsonRecord): GitProjectRow[] => {
   const entries = Array.isArray(result.pull_requests) ? result.pull_requests : [result.pull_request]
   return records(entries).flatMap((entry) => {
-    const [id, title] = [numericValue(entry.number), textValue(entry.title)]
-    if (id === undefined || title === undefined) return []
-    const row = { kind: 'pr', number: id, title, draft: entry.draft === true } as const
-    return [
-      {
-        ...row,
-        ...optional('state', textValue(entry.state)),
-        ...optional('url', textValue(entry.html_url) ?? textValue(entry.url)),
-      },
-    ]
+    const [number, title] = [numericValue(entry.number), textValue(entry.title)]
+    if (number === undefined || title === undefined) return []
+    const [state, url] = [textValue(entry.state), textValue(entry.html_url) ?? textValue(entry.url)]
+    return { kind: 'pr', number, title, draft: entry.draft === true, state, url }
   })
 }
 
@@ -110,15 +97,13 @@ const fileRows = (result: JsonRecord): GitProjectRow[] =>
   records(result.files).flatMap((entry) => {
     const path = textValue(entry.filename) ?? textValue(entry.path) ?? textValue(entry.name)
     if (path === undefined) return []
-    return [
-      {
-        kind: 'file',
-        path,
-        ...optional('additions', numericValue(entry.additions)),
-        ...optional('deletions', numericValue(entry.deletions)),
-        ...optional('status', textValue(entry.status)),
-      },
-    ]
+    return {
+      kind: 'file',
+      path,
+      additions: numericValue(entry.additions),
+      deletions: numericValue(entry.deletions),
+      status: textValue(entry.status),
+    }
   })
 
 const commitRows = (result: JsonRecord): GitProjectRow[] =>
@@ -133,27 +118,20 @@ const checkRows = (result: JsonRecord): GitProjectRow[] =>
   records(result.check_runs).flatMap((entry) => {
     const name = textValue(entry.name)
     if (name === undefined) return []
-    return [
-      {
-        kind: 'check',
-        name,
-        ...optional('status', textValue(entry.status)),
-        ...optional('conclusion', textValue(entry.conclusion)),
-      },
-    ]
+    return { kind: 'check', name, status: textValue(entry.status), conclusion: textValue(entry.conclusion) }
   })
 
 const reviewRows = (result: JsonRecord): GitProjectRow[] =>
   records(result.reviews).map((entry) => ({
     kind: 'review',
-    ...optional('author', loginOf(entry)),
-    ...optional('state', textValue(entry.state)),
+    author: loginOf(entry),
+    state: textValue(entry.state),
   }))
 
 const commentRows = (result: JsonRecord): GitProjectRow[] =>
   records(result.comments).flatMap((entry) => {
     const body = firstLine(entry.body)
-    return body === undefined ? [] : [{ kind: 'comment', ...optional('author', loginOf(entry)), body }]
+    return body === undefined ? [] : [{ kind: 'comment', author: loginOf(entry), body }]
   })
 
 const comparisonOf = (result: JsonRecord): JsonRecord => record(result.compare) ?? result
@@ -199,11 +177,11 @@ export const gitProjectStepModel = (
   return {
     action,
     title,
-    ...optional('repo', textValue(record(result?.binding)?.repo_full_name) ?? textValue(result?.full_name)),
-    ...optional('state', textValue(call?.state)),
-    ...optional('summary', result && action === 'commits.compare' ? comparisonSummary(result) : undefined),
+    repo: textValue(record(result?.binding)?.repo_full_name) ?? textValue(result?.full_name),
+    state: textValue(call?.state),
+    summary: result && action === 'commits.compare' ? comparisonSummary(result) : undefined,
     rows: rows.slice(0, MOST_ROWS),
     moreCount: Math.max(0, rows.length - MOST_ROWS),
-    ...optional('rawPreview', result ? undefined : textValue(resultText)),
+    rawPreview: result ? undefined : textValue(resultText),
   }
 }

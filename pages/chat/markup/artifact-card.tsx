@@ -47,18 +47,16 @@ function recordOf(
 
   const type = typeOf(card.type?.trim() ?? '', filePath)
   const title = shownFileName(card.title?.trim() || (filePath ? artifactTitleFromPath(filePath) : 'Artifact'))
-  const language = card.language?.trim()
-  const fileSessionId = worktreeSessionId?.trim()
   return {
     id: artifactRecordId(identifier, type, title, messageTimestamp),
     identifier,
     type,
     title,
     content,
-    ...(projectId ? { projectId } : {}),
-    ...(filePath ? { filePath } : {}),
-    ...(fileSessionId ? { fileSessionId } : {}),
-    ...(language ? { language } : {}),
+    projectId: projectId || undefined,
+    filePath: filePath || undefined,
+    fileSessionId: worktreeSessionId?.trim() || undefined,
+    language: card.language?.trim() || undefined,
     lastUpdateTime: messageTimestamp,
   }
 }

@@ -1,10 +1,9 @@
 /** Diagrams from their source. The renderer loads with the first of them, and calls no network. */
+import { ByteBoundedLruCache } from '@/core/stores/byte-bounded-lru'
 import { tidySvg } from './svg'
 
-const MOST_KEPT = 48
-
-/** Drawn diagrams by theme and source, the latest last. */
-const drawn = new Map<string, string>()
+/** Drawn diagrams by theme and source. */
+const drawn = new ByteBoundedLruCache<string, string>({ maxEntries: 48 })
 
 const keyOf = (theme: string, source: string): string => `${theme}\0${source.trim()}`
 
@@ -19,12 +18,6 @@ export function knownBeginning(theme: DiagramTheme, source: string): string | un
   let longest = ''
   for (const key of drawn.keys()) if (key.length > longest.length && whole.startsWith(key)) longest = key
   return drawn.get(longest)
-}
-
-function keep(key: string, svg: string): void {
-  drawn.delete(key)
-  drawn.set(key, svg)
-  if (drawn.size > MOST_KEPT) drawn.delete(drawn.keys().next().value!)
 }
 
 const ownSize = { useMaxWidth: false }
@@ -61,7 +54,7 @@ export async function renderDiagram(theme: DiagramTheme, source: string): Promis
     mermaid.initialize({ ...settings, theme })
     const { svg } = await mermaid.render(`mermaid-${(attempts += 1)}`, source.trim())
     const tidy = tidySvg(svg)
-    if (tidy) keep(key, tidy)
+    if (tidy) drawn.set(key, tidy)
     return tidy || null
   } catch {
     // Half a diagram, or a renderer that could not be loaded: the source itself is shown.

@@ -1,5 +1,6 @@
 /** Shows text that arrives in bursts at the pace of a calm hand. */
 import { useEffect, useLayoutEffect, useRef, useState } from 'react'
+import { ByteBoundedLruCache } from '@/core/stores/byte-bounded-lru'
 import { prefersReducedMotion } from '@/ui/reduced-motion'
 
 const TIME_CONSTANT_MS = 160
@@ -7,7 +8,6 @@ const SLOWEST_PER_SECOND = 90
 /** For the rest of a text that has stopped growing. */
 const CATCH_UP_FACTOR = 3
 
-const MOST_KEYS = 50
 const RECENT_MS = 1500
 
 /** Fast over a large gap, never crawling over a small one. */
@@ -17,14 +17,10 @@ export const revealStep = (current: number, target: number, elapsedMs: number): 
   return Math.min(target, current + Math.max(eased, (SLOWEST_PER_SECOND * elapsedMs) / 1000))
 }
 
-/** Keeps the keys that were added last. */
-function remember<Value>(map: Map<string, Value>, key: string, value: Value): void {
-  if (!map.has(key) && map.size >= MOST_KEYS) map.delete(map.keys().next().value!)
-  map.set(key, value)
-}
+const ofLatest = <Value>() => new ByteBoundedLruCache<string, Value>({ maxEntries: 50 })
 
 /** How far each text has come, so that a row that is drawn anew goes on where the old one was. */
-const reached = new Map<string, number>()
+const reached = ofLatest<number>()
 
 const characters = new Intl.Segmenter()
 /** No character that people see as one is longer. */
@@ -62,7 +58,7 @@ export function useRevealedText(text: string, revealKey?: string, live = false):
       latest.current = next
       setPosition(next)
       if (revealKey === undefined) return
-      if (next < text.length || live) remember(reached, revealKey, next)
+      if (next < text.length || live) reached.set(revealKey, next)
       else reached.delete(revealKey)
     }
     if (latest.current >= text.length || prefersReducedMotion()) {
@@ -82,8 +78,8 @@ export function useRevealedText(text: string, revealKey?: string, live = false):
   return cutAt(text, position)
 }
 
-const streaming = new Map<string, true>()
-const finishedAt = new Map<string, number>()
+const streaming = ofLatest<true>()
+const finishedAt = ofLatest<number>()
 
 /** Whether the message stopped streaming a moment ago. Has to be asked while it streams, too. */
 export function recentlyFinishedStreaming(
@@ -92,9 +88,9 @@ export function recentlyFinishedStreaming(
   now = performance.now(),
 ): boolean {
   if (isStreaming) {
-    remember(streaming, key, true)
+    streaming.set(key, true)
     return false
   }
-  if (streaming.delete(key)) remember(finishedAt, key, now)
+  if (streaming.delete(key)) finishedAt.set(key, now)
   return now - (finishedAt.get(key) ?? -Infinity) < RECENT_MS
 }

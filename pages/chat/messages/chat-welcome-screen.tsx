@@ -15,10 +15,6 @@ interface ChatWelcomeScreenProps {
   children?: ReactNode
 }
 
-const screenClass = 'flex min-h-90 flex-1 flex-col items-center justify-center gap-3 p-6 text-center'
-const headingClass = 'text-xl font-semibold'
-const subtitleClass = 'text-base text-muted-foreground'
-
 /** What an empty conversation shows. */
 export function ChatWelcomeScreen({
   title,
@@ -30,28 +26,29 @@ export function ChatWelcomeScreen({
   className,
   children,
 }: ChatWelcomeScreenProps) {
-  if (isDm) {
-    return (
-      <div className={cn(screenClass, className)}>
+  const beginning = isDm
+    ? `This is the very beginning of your conversation with ${title}.`
+    : `Start a conversation in ${title}.`
+  return (
+    <div
+      className={cn(
+        'flex min-h-90 flex-1 flex-col items-center justify-center gap-3 p-6 text-center',
+        className,
+      )}
+    >
+      {isDm ? (
         <span className="flex size-12 items-center justify-center rounded-full bg-muted text-muted-foreground">
           {icon ?? <MessageCircle className="size-5!" />}
         </span>
-        <h2 className={headingClass}>{title}</h2>
-        <p className={subtitleClass}>
-          {subtitle ?? `This is the very beginning of your conversation with ${title}.`}
-        </p>
-      </div>
-    )
-  }
-  return (
-    <div className={cn(screenClass, className)}>
-      <span className="flex size-13 items-center justify-center rounded-xl bg-primary-soft text-primary">
-        {icon ?? <Bot className="size-6!" />}
-      </span>
-      <h2 className={headingClass}>What can I help with?</h2>
-      <p className={subtitleClass}>{subtitle ?? `Start a conversation in ${title}.`}</p>
-      {children}
-      {onSuggestedPromptClick && suggestedPrompts.length > 0 && (
+      ) : (
+        <span className="flex size-13 items-center justify-center rounded-xl bg-primary-soft text-primary">
+          {icon ?? <Bot className="size-6!" />}
+        </span>
+      )}
+      <h2 className="text-xl font-semibold">{isDm ? title : 'What can I help with?'}</h2>
+      <p className="text-base text-muted-foreground">{subtitle ?? beginning}</p>
+      {!isDm && children}
+      {!isDm && onSuggestedPromptClick && suggestedPrompts.length > 0 && (
         <div className="flex max-w-2xl flex-wrap justify-center gap-2 pt-2">
           {suggestedPrompts.map((prompt) => (
             <Button

@@ -144,7 +144,7 @@ function SenderLine({ message, senderName }: Pick<MessageRowProps, 'message' | '
   )
 }
 
-interface RowFurnitureProps extends Omit<MessageRowProps, 'isFirst' | 'isHighlighted'> {
+interface RowFurnitureProps extends MessageRowProps {
   /** The pointer or the focus has been in the row. */
   isAwake: boolean
   hasKeyFocus: boolean
@@ -199,7 +199,7 @@ function RowFurniture({
 }
 
 export const MessageRow = memo((props: MessageRowProps) => {
-  const { message, senderName, isFirst, isHighlighted, isEditing, replyCount } = props
+  const { message, senderName, isFirst, isHighlighted, isEditing } = props
   const { orgUsers, rowHover, timeZone } = useContext(RowHostContext)!
   const [isAwake, setIsAwake] = useState(false)
   /** A click leaves the focus behind, too, but whoever uses the pointer has moved on. */
@@ -274,14 +274,7 @@ export const MessageRow = memo((props: MessageRowProps) => {
             <MessageBody msg={message} orgUsers={orgUsers} />
           </MessageBoundary>
         </div>
-        <RowFurniture
-          message={message}
-          senderName={senderName}
-          isEditing={isEditing}
-          replyCount={replyCount}
-          isAwake={isAwake}
-          hasKeyFocus={hasKeyFocus}
-        />
+        <RowFurniture {...props} isAwake={isAwake} hasKeyFocus={hasKeyFocus} />
       </div>
     </div>
   )

@@ -208,12 +208,7 @@ function showScheduleRun(scheduleId: string, scheduleSelectedRunId?: string): vo
   const { artifacts, setArtifact } = ArtifactPanelStore.getState()
   const tab = artifacts.get(scheduleArtifactId(scheduleId.trim()))
   if (tab?.type !== ARTIFACT_TYPES.SCHEDULE) return
-  const { scheduleSelectedRunId: _earlier, ...schedule } = tab
-  setArtifact({
-    ...schedule,
-    ...(scheduleSelectedRunId && { scheduleSelectedRunId }),
-    lastUpdateTime: Date.now(),
-  })
+  setArtifact({ ...tab, scheduleSelectedRunId, lastUpdateTime: Date.now() })
 }
 
 export function selectScheduleRun(scheduleId: string, runId: string): void {

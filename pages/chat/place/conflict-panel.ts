@@ -19,22 +19,19 @@ interface ConflictBatch {
   sessionId?: string | undefined
 }
 
-const buildConflictBatchArtifact = (batch: ConflictBatch): Artifact => {
-  const { projectId, conflicts, activeKey, messageId, sessionId } = batch
-  return {
-    id: conflictBatchArtifactId(projectId),
-    identifier: 'file-conflict-batch',
-    type: ARTIFACT_TYPES.CONFLICT,
-    title: `Merge conflicts (${conflicts.length})`,
-    content: '',
-    conflicts,
-    conflictProjectId: projectId,
-    ...(messageId ? { conflictMessageId: messageId } : {}),
-    ...(sessionId ? { conflictSessionId: sessionId } : {}),
-    ...(activeKey ? { conflictFocusKey: activeKey } : {}),
-    lastUpdateTime: Date.now(),
-  }
-}
+const buildConflictBatchArtifact = (batch: ConflictBatch): Artifact => ({
+  id: conflictBatchArtifactId(batch.projectId),
+  identifier: 'file-conflict-batch',
+  type: ARTIFACT_TYPES.CONFLICT,
+  title: `Merge conflicts (${batch.conflicts.length})`,
+  content: '',
+  conflicts: batch.conflicts,
+  conflictProjectId: batch.projectId,
+  conflictMessageId: batch.messageId,
+  conflictSessionId: batch.sessionId,
+  conflictFocusKey: batch.activeKey,
+  lastUpdateTime: Date.now(),
+})
 
 /** The tab may come back by itself: nobody has dismissed it. */
 const closeBatch = (projectId: string) =>

@@ -3,6 +3,7 @@
  * in place while things above and below it grow.
  */
 
+import { deepEqual } from '@/core/deep-equal'
 import { messageElement } from './wanted-messages'
 import { prefersReducedMotion } from '@/ui/reduced-motion'
 
@@ -22,11 +23,6 @@ export interface ScrollInputs {
   /** Something else moves the view. */
   suppressAutoScroll: boolean
 }
-
-const isSame = (one: ScrollInputs, other: ScrollInputs): boolean =>
-  one.scrollKey === other.scrollKey &&
-  one.sentMessageKey === other.sentMessageKey &&
-  one.suppressAutoScroll === other.suppressAutoScroll
 
 interface Anchor {
   element: Element
@@ -109,7 +105,7 @@ export class ScrollKeeper {
   update(next: ScrollInputs): void {
     const before = this.inputs
     this.inputs = next
-    if (!before || !isSame(before, next)) this.react(next, before)
+    if (!deepEqual(before, next)) this.react(next, before)
     this.keepPlace()
     this.topBeforeChange = undefined
   }

@@ -30,6 +30,9 @@ interface Drawn {
   count: number
 }
 
+const heightOf = (heights: readonly number[], start: number, end: number): number =>
+  heights.slice(start, end).reduce((sum, height) => sum + height, 0)
+
 const drawnBetween = (rows: readonly SizedRow[], { start, end }: RowRange): Drawn => ({
   firstId: rows.find(({ messageId }, place) => place >= start && messageId !== undefined)?.key,
   lastId:
@@ -147,7 +150,7 @@ export function useDrawnRows(rows: readonly SizedRow[]): {
         const place = rows.findIndex((row) => row.messageId === messageId)
         if (!keeper?.area || place < 0) return
         const { clientHeight } = keeper.area
-        const position = heights.slice(0, place).reduce((sum, height) => sum + height, 0)
+        const position = heightOf(heights, 0, place)
         isJumping.current = true
         flushSync(() => draw(rowsWithin(heights, position - clientHeight, position + clientHeight)))
         isJumping.current = false
@@ -155,7 +158,6 @@ export function useDrawnRows(rows: readonly SizedRow[]): {
     [keeper, latest],
   )
 
-  const sum = (from: number, to: number) =>
-    heights.slice(from, to).reduce((total, height) => total + height, 0)
-  return { list, range, above: sum(0, range.start), below: sum(range.end, rows.length) }
+  const above = heightOf(heights, 0, range.start)
+  return { list, range, above, below: heightOf(heights, range.end, rows.length) }
 }

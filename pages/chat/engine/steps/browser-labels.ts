@@ -118,13 +118,7 @@ export const browserStepLabel = (
   if (!isUmbrella && !BROWSER_TOOL_NAMES.has(tool)) return undefined
   const call = parseJsonRecord(argumentsText) ?? {}
   if (!isUmbrella) return actionLabel(tool, call, limit)
-  if (Array.isArray(call.actions) && call.actions.length > 0) {
-    const title = actionStackTitle(
-      'Browser',
-      call.actions,
-      (action) => lookUp(ACTIONS, action)?.[0] ?? action,
-    )
-    return cutText(title, limit)
-  }
+  const stack = actionStackTitle('Browser', call, (action) => lookUp(ACTIONS, action)?.[0] ?? action)
+  if (stack) return cutText(stack, limit)
   return actionLabel(actionOf(call) ?? '', isRecord(call.args) ? call.args : {}, limit)
 }

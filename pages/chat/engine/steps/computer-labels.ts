@@ -8,11 +8,6 @@ import { normalizeToolName } from './tool-names'
 const UMBRELLA = 'computer'
 const PREFIX = 'computer_'
 
-const isComputerTool = (name: string | null | undefined): boolean => {
-  const tool = normalizeToolName(name)
-  return tool === UMBRELLA || tool.startsWith(PREFIX)
-}
-
 type Label = string | ((call: JsonRecord) => string)
 
 /** The words with what the call says of them, else the words alone. */
@@ -103,39 +98,23 @@ const LABELS: Readonly<Record<string, Label>> = {
   move_cursor: cursorLabel,
 }
 
+/** Those that say it in other words than their names. */
 const COMPUTER_STACK_WORDS: Readonly<Record<string, string>> = {
-  list_apps: 'list apps',
-  list_windows: 'list windows',
   get_accessibility_tree: 'AX tree',
   get_window_state: 'read window',
   get_screen_size: 'screen size',
   launch_app: 'launch',
-  click: 'click',
   double_click: 'double-click',
   right_click: 'right-click',
-  drag: 'drag',
-  scroll: 'scroll',
   type_text: 'type',
   type_text_chars: 'type',
   press_key: 'key',
-  hotkey: 'hotkey',
-  set_value: 'set value',
-  screenshot: 'screenshot',
   get_desktop_state: 'screenshot',
-  zoom: 'zoom',
-  wait: 'wait',
   bring_to_front: 'bring front',
   clipboard_read: 'clipboard',
-  page: 'page',
   move_cursor: 'cursor',
-  start_session: 'start session',
-  end_session: 'end session',
   get_browser_state: 'browser state',
-  browser_click: 'browser click',
-  browser_type: 'browser type',
   browser_navigate: 'browser nav',
-  browser_pointer: 'browser pointer',
-  browser_dialog: 'browser dialog',
   set_agent_cursor_enabled: 'agent cursor',
 }
 
@@ -151,14 +130,13 @@ export const computerStepLabel = (
   argumentsText: string | null | undefined,
   limit = LABEL_LIMIT,
 ): string | undefined => {
-  if (!isComputerTool(name)) return undefined
   const tool = normalizeToolName(name)
+  if (tool !== UMBRELLA && !tool.startsWith(PREFIX)) return undefined
   const call = parseJsonRecord(argumentsText) ?? {}
   if (tool !== UMBRELLA) return actionLabel(tool.slice(PREFIX.length), call, limit)
-  if (Array.isArray(call.actions) && call.actions.length > 0) {
-    const wordFor = (action: string) => lookUp(COMPUTER_STACK_WORDS, action) ?? action.replaceAll('_', ' ')
-    return cutText(actionStackTitle('Computer', call.actions, wordFor), limit)
-  }
+  const wordFor = (action: string) => lookUp(COMPUTER_STACK_WORDS, action) ?? action.replaceAll('_', ' ')
+  const stack = actionStackTitle('Computer', call, wordFor)
+  if (stack) return cutText(stack, limit)
   const action = actionOf(call)
   if (!action) return 'Computer'
   const { action: _action, args, actions: _actions, ...members } = call

@@ -38,12 +38,13 @@ export const shortUrlLabel = (url: string, limit = 40): string => {
 export const actionOf = (call: JsonRecord | null): string | undefined =>
   textValue(call?.action)?.toLowerCase()
 
-/** Several actions in one call: "Navigate + click", or how many there are when that would be long. */
+/** Of a call with several actions: "Navigate + click", or how many there are when that would be long. */
 export const actionStackTitle = (
   family: string,
-  actions: readonly unknown[],
+  { actions }: JsonRecord,
   wordFor: (action: string) => string,
-): string => {
+): string | undefined => {
+  if (!Array.isArray(actions) || actions.length === 0) return undefined
   const words = actions
     .map((entry) => actionOf(isRecord(entry) ? entry : null))
     .filter((action) => action !== undefined)
