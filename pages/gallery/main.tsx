@@ -1,4 +1,4 @@
-/** Every piece of the interface kit, and the small ones of features, in every state. Served at /gallery/ by the development server alone. */
+/** Every piece of the interface kit in every state. Served at /gallery/ by the development server alone. */
 import { StrictMode } from 'react'
 import { createRoot } from 'react-dom/client'
 import { MemoryRouter } from 'react-router'
@@ -8,15 +8,9 @@ import { SpacingThemeProvider } from '@/core/theme/spacing-theme'
 import { ThemeModeProvider } from '@/core/theme/theme-mode'
 import { Toaster } from '@/ui/toaster'
 import { TooltipProvider } from '@/ui/tooltip'
-import { AgentActivity } from './agent-activity'
-import { AgentCards } from './agent-cards'
-import { Answers } from './answers'
-import { BrowserPieces } from './browser'
 import { Choices } from './choices'
-import { Composers } from './composer'
 import { Controls } from './controls'
 import { Feedback } from './feedback'
-import { Flows } from './flows'
 import { Look } from './look'
 import { Overlays } from './overlays'
 import { People } from './people'
@@ -24,7 +18,6 @@ import { Rows } from './rows'
 import { Settings } from './settings'
 import { Switchboard } from './switchboard'
 import { Texts } from './texts'
-import { WaysIn } from './ways-in'
 
 createRoot(document.getElementById('root')!).render(
   <StrictMode>
@@ -45,13 +38,6 @@ createRoot(document.getElementById('root')!).render(
                   <People />
                   <Feedback />
                   <Texts />
-                  <AgentActivity />
-                  <AgentCards />
-                  <Answers />
-                  <Composers />
-                  <BrowserPieces />
-                  <Flows />
-                  <WaysIn />
                 </main>
                 <Toaster />
               </TooltipProvider>

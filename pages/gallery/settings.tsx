@@ -1,7 +1,5 @@
 import { Bell, KeyRound, Link } from 'lucide-react'
 import { useState } from 'react'
-import { UsageBarChart } from '@/settings/usage/usage-bar-chart'
-import { formatTokenCount } from '@/settings/usage/usage-figures'
 import { Button } from '@/ui/button'
 import { CopyButton, CopyIconButton, CopySnippet } from '@/ui/copy-snippet'
 import {
@@ -18,8 +16,6 @@ import {
   SettingsValueText,
 } from '@/ui/settings-rows'
 import { Chapter, Specimen } from './specimen'
-
-const DAYS = [3, 8, 5, 12, 9, 1, 0].map((value, day) => ({ label: `Day ${day + 1}`, value: value * 1029 }))
 
 export function Settings() {
   const [mode, setMode] = useState('light')
@@ -75,7 +71,7 @@ export function Settings() {
         <CopyButton label="address" value="https://example.com/" />
         <CopyIconButton label="Copy address" text={() => 'https://example.com/'} />
       </Specimen>
-      <Specimen name="SettingsStatGrid, UsageBarChart">
+      <Specimen name="SettingsStatGrid, SettingsStatTile">
         <div className="w-150">
           <SettingsCard>
             <SettingsStatGrid>
@@ -84,7 +80,6 @@ export function Settings() {
               <SettingsStatTile label="Notifications" value={<Bell />} />
             </SettingsStatGrid>
           </SettingsCard>
-          <UsageBarChart items={DAYS} format={formatTokenCount} emptyText="Nothing yet" summary="A week" />
         </div>
       </Specimen>
     </Chapter>
