@@ -9,10 +9,8 @@ const STORAGE_KEY = 'orvel_add_account_return_session'
 export const setAddAccountReturnSession = (sessionId: string | null): void =>
   writeStored('sessionStorage', STORAGE_KEY, sessionId)
 
-const peekAddAccountReturnSession = (): string | null => readStored('sessionStorage', STORAGE_KEY)
-
 export const takeAddAccountReturnSession = (): string | null => {
-  const sessionId = peekAddAccountReturnSession()
-  if (sessionId) setAddAccountReturnSession(null)
+  const sessionId = readStored('sessionStorage', STORAGE_KEY)
+  setAddAccountReturnSession(null)
   return sessionId
 }

@@ -62,7 +62,6 @@ export function AddressStep({
             readOnly={isLocked || isBusy}
             value={email}
             onChange={(event) => onEmail(event.target.value)}
-            className="h-9"
           />
         </Field>
         <Button type="submit" variant="primary" size="lg" busy={isBusy}>

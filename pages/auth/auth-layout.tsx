@@ -147,7 +147,7 @@ export function AuthForm({ onSubmit, children }: AuthFormProps) {
     <form
       ref={form}
       noValidate
-      className="flex flex-col gap-4"
+      className="flex flex-col gap-4 [&_input]:h-9"
       onSubmit={(event) => {
         event.preventDefault()
         void onSubmit(event.currentTarget)

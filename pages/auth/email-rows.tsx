@@ -12,12 +12,10 @@ interface EmailRowsProps {
   onChange: (emails: string[]) => void
   /** Those that are no addresses. */
   faulty?: readonly string[]
-  /** Of each field. */
-  className?: string
 }
 
 /** People to invite, one in each row. A pasted list becomes a row for each address. */
-export function EmailRows({ emails, onChange, faulty = [], className }: EmailRowsProps) {
+export function EmailRows({ emails, onChange, faulty = [] }: EmailRowsProps) {
   const isSent = useContext(FormIsSent)
   const addButton = useRef<HTMLButtonElement>(null)
   return (
@@ -45,7 +43,6 @@ export function EmailRows({ emails, onChange, faulty = [], className }: EmailRow
                 event.preventDefault()
                 onChange(emails.toSpliced(row, 1, ...pasted))
               }}
-              {...(className && { className })}
             />
           </Field>
           {emails.length > 1 && (

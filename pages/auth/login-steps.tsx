@@ -84,7 +84,6 @@ export function PasswordStep({
             required
             value={password}
             onChange={(event) => onPassword(event.target.value)}
-            className="h-9"
           />
         </Field>
         <Button type="submit" variant="primary" size="lg" busy={isBusy}>

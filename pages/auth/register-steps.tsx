@@ -122,7 +122,7 @@ export function CodeStep({ email, pendingId, onKnown, onVerified, onChangeEmail 
             placeholder="000000"
             value={code}
             onChange={({ target }) => setCode(digitsOf(target.value).slice(0, CODE_LENGTH))}
-            className="h-12 text-center indent-[0.4em] text-xl tracking-[0.4em] tabular-nums"
+            className="h-12! text-center indent-[0.4em] text-xl tracking-[0.4em] tabular-nums"
           />
         </Field>
         <Button type="submit" variant="primary" size="lg" busy={isBusy} disabled={code.length < CODE_LENGTH}>
@@ -170,7 +170,6 @@ export function DetailsStep({
     readOnly: isBusy,
     onChange: (event: ChangeEvent<HTMLInputElement>) =>
       setDetails({ ...details, [name]: event.target.value }),
-    className: 'h-9',
   })
 
   return (

@@ -79,7 +79,6 @@ function ResetRequestForm() {
             readOnly={isBusy}
             value={email}
             onChange={(event) => setEmail(event.target.value)}
-            className="h-9"
           />
         </Field>
         <Button type="submit" variant="primary" size="lg" busy={isBusy}>
@@ -140,7 +139,6 @@ function ResetConfirmForm({ token }: { token: string }) {
           readOnly={isBusy}
           value={password}
           onChange={(event) => setPassword(event.target.value)}
-          className="h-9"
         />
         <Field label="Confirm password" error={errorOf('repeated')}>
           <PasswordInput
@@ -153,7 +151,6 @@ function ResetConfirmForm({ token }: { token: string }) {
             readOnly={isBusy}
             value={repeated}
             onChange={(event) => setRepeated(event.target.value)}
-            className="h-9"
           />
         </Field>
         {failure && !failure.field && (

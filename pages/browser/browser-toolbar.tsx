@@ -9,11 +9,21 @@ import {
   TextSearch,
 } from 'lucide-react'
 import type { ComponentProps, MouseEvent, Ref } from 'react'
+import type { BrowserMenuItem } from '@host/bridge'
+import { desktopBridge } from '@/core/desktop/bridge'
 import { IconButton } from '@/ui/icon-button'
 import { Spinner } from '@/ui/spinner'
 import { AddressBar } from './address-bar'
-import { openBrowserPopupMenu } from './popup-menu'
 import type { BrowserProfileView } from './use-browser-profile-state'
+
+/**
+ * A menu of the desktop below the button that was pressed: unlike one of the pages it shows above the visited site.
+ * Answers the id of the chosen item, if there is one.
+ */
+async function openBrowserPopupMenu({ left, bottom }: DOMRect, items: BrowserMenuItem[]) {
+  const menu = { x: Math.round(left), y: Math.round(bottom + 2), items }
+  return (await desktopBridge()?.browser?.popupMenu?.(menu))?.action
+}
 
 /** Below it the visited site would cover the tooltip. */
 const ToolbarButton = (props: ComponentProps<typeof IconButton>) => (

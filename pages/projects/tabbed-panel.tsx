@@ -1,5 +1,5 @@
 import { ListX, X } from 'lucide-react'
-import { type KeyboardEventHandler, type PointerEventHandler, type ReactNode, useRef } from 'react'
+import { type ReactNode, useRef } from 'react'
 import { cn } from '@/ui/cn'
 import { IconButton } from '@/ui/icon-button'
 import { useKeptFocus } from '@/ui/kept-focus'
@@ -10,6 +10,7 @@ import { headerTitleClass } from '@/ui/text-styles'
 import { SidePanelPortal } from '@/workspace/layout-slots'
 import { usePanelFocus } from '@/workspace/panel-focus'
 import { usePanelPlace } from '@/workspace/panel-place'
+import type { useStoredWidth } from '@/workspace/use-stored-width'
 
 export interface PanelTab {
   key: string
@@ -30,16 +31,8 @@ interface TabbedPanelProps {
   /** Stand before and behind the tabs. */
   leading?: ReactNode
   trailing?: ReactNode
-  resize: {
-    /** What is resized, such as "file viewer". */
-    name: string
-    width: number
-    min: number
-    max: number
-    isResizing: boolean
-    onPointerDown: PointerEventHandler<HTMLElement>
-    onKeyDown: KeyboardEventHandler<HTMLElement>
-  }
+  /** With what is resized, such as "file viewer". */
+  resize: ReturnType<typeof useStoredWidth> & { name: string }
   /** Of the active tab. */
   children: ReactNode
 }

@@ -1,4 +1,3 @@
-import { BellOff, Pencil, Pin } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { UnreadCount } from '@/ui/badge'
 import { DrawnImage } from '@/ui/drawn-image'
@@ -13,28 +12,8 @@ export function UnreadDot({ count }: { count: number }) {
   )
 }
 
-function Mark({ label, children }: { label: string; children: ReactNode }) {
-  return (
-    <DrawnImage label={label} title={label} className="[&_.lucide]:size-3.5">
-      {children}
-    </DrawnImage>
-  )
-}
-
-export const DraftMark = () => (
-  <Mark label="Unsent draft">
-    <Pencil />
-  </Mark>
-)
-
-export const PinnedMark = () => (
-  <Mark label="Pinned">
-    <Pin className="fill-current" />
-  </Mark>
-)
-
-export const MutedMark = () => (
-  <Mark label="Notifications off">
-    <BellOff />
-  </Mark>
+export const Mark = ({ label, icon }: { label: string; icon: ReactNode }) => (
+  <DrawnImage label={label} title={label} className="[&_.lucide]:size-3.5">
+    {icon}
+  </DrawnImage>
 )

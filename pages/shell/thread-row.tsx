@@ -1,4 +1,4 @@
-import { Archive, Pin } from 'lucide-react'
+import { Archive, BellOff, GitFork, Pencil, Pin } from 'lucide-react'
 import { type ReactNode, type RefObject, useCallback, useEffect, useRef, useState } from 'react'
 import { flushSync } from 'react-dom'
 import { useHasDraft } from '@/core/stores/drafts'
@@ -6,10 +6,9 @@ import { type Rename, RenameField, useRenamedRow } from '@/projects/rename-field
 import { cn } from '@/ui/cn'
 import { IconButton } from '@/ui/icon-button'
 import { ListRow } from '@/ui/list-row'
-import { ContextMenu } from '@/ui/menu'
+import { ContextMenu, MenuItem, MenuSeparator } from '@/ui/menu'
 import './thread-row.css'
-import { DraftMark, MutedMark, PinnedMark, UnreadDot } from './thread-row-marks'
-import { ThreadRowMenu } from './thread-row-menu'
+import { Mark, UnreadDot } from './thread-row-marks'
 
 export interface ThreadRowProps {
   title: string
@@ -124,9 +123,9 @@ function RestingRow({
         hasMarks && (
           <>
             {trailing}
-            {hasDraft && <DraftMark />}
-            {isPinned && <PinnedMark />}
-            {muted && <MutedMark />}
+            {hasDraft && <Mark label="Unsent draft" icon={<Pencil />} />}
+            {isPinned && <Mark label="Pinned" icon={<Pin className="fill-current" />} />}
+            {muted && <Mark label="Notifications off" icon={<BellOff />} />}
             <UnreadDot count={unread} />
           </>
         )
@@ -147,21 +146,37 @@ function RestingRow({
     </ListRow>
   )
 
-  if (!(onRename || onFork || onTogglePin || archive || menuExtras)) return listRow
+  const hasActions = Boolean(onRename || onFork || onTogglePin)
+  if (!hasActions && !menuExtras && !archive) return listRow
+  const menu = (
+    <>
+      {onRename && (
+        <MenuItem icon={<Pencil />} onSelect={onRename}>
+          Rename
+        </MenuItem>
+      )}
+      {onFork && (
+        <MenuItem icon={<GitFork />} onSelect={onFork}>
+          Fork
+        </MenuItem>
+      )}
+      {onTogglePin && (
+        <MenuItem icon={<Pin className={isPinned ? 'fill-current' : undefined} />} onSelect={onTogglePin}>
+          {isPinned ? 'Unpin' : 'Pin'}
+        </MenuItem>
+      )}
+      {menuExtras && hasActions && <MenuSeparator />}
+      {menuExtras}
+      {archive && (hasActions || menuExtras) && <MenuSeparator />}
+      {archive && (
+        <MenuItem icon={<Archive />} danger onSelect={archive}>
+          Archive
+        </MenuItem>
+      )}
+    </>
+  )
   return (
-    <ContextMenu
-      disabled={isArchiving}
-      items={
-        <ThreadRowMenu
-          isPinned={isPinned}
-          onRename={onRename}
-          onFork={onFork}
-          onTogglePin={onTogglePin}
-          extras={menuExtras}
-          onArchive={archive}
-        />
-      }
-    >
+    <ContextMenu disabled={isArchiving} items={menu}>
       {listRow}
     </ContextMenu>
   )

@@ -84,7 +84,6 @@ export function CreateOrg() {
             value={name}
             onChange={(event) => setName(event.target.value)}
             onFocus={(event) => event.target.select()}
-            className="h-9"
           />
         </Field>
         <Button type="submit" variant="primary" size="lg" busy={isBusy} disabled={!name.trim()}>

@@ -63,7 +63,7 @@ function InviteForm({ onSent }: { onSent: (created: CreatedInvite[]) => void }) 
     >
       <AuthForm onSubmit={(form) => submit(form, send)}>
         <FormIsSent value={isBusy}>
-          <EmailRows emails={emails} onChange={change} faulty={faulty} className="h-9" />
+          <EmailRows emails={emails} onChange={change} faulty={faulty} />
         </FormIsSent>
         <FormError>{(failure ?? skipping.failure)?.message}</FormError>
         <Button type="submit" variant="primary" size="lg" busy={isBusy}>

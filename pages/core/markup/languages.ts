@@ -4,7 +4,7 @@ import { fileExtension } from '../file-types'
 import { lookUp } from '../look-up'
 
 /** "language: extension extension" lines as a table by extension. */
-const byWord = (lines: string): Readonly<Record<string, string>> =>
+export const byWord = (lines: string): Readonly<Record<string, string>> =>
   Object.fromEntries(
     lines
       .trim()

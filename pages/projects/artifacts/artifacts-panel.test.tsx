@@ -16,7 +16,7 @@ import { useLayoutStore } from '@/workspace/layout-store'
 import { showPage } from '@/workspace/testing'
 import { projectTextFileCache } from '@/files/file-contents'
 import type { CodeDiffViewerProps } from '../editor/code-diff-viewer'
-import { ARTIFACT_PANEL_WIDTH_KEY } from './artifact-panel-width'
+import { ARTIFACT_PANEL_WIDTH_KEY } from './artifacts-panel'
 import { ArtifactsPanel } from './artifacts-panel'
 
 vi.mock('../editor/code-diff-viewer', () => ({

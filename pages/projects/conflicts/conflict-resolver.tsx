@@ -7,6 +7,7 @@ import { KeptEdits } from '@/core/stores/kept-edits'
 import { projectFileCacheKey } from '@/files/file-contents'
 import { isFileMissing } from '@/files/project-file-access'
 import { Button } from '@/ui/button'
+import { Field } from '@/ui/field'
 import { Input } from '@/ui/input'
 import { Spinner } from '@/ui/spinner'
 import { FailureNote } from '@/ui/states'
@@ -140,7 +141,6 @@ export function ConflictResolver({
     busy: running !== undefined && running === way,
     disabled: running !== undefined && running !== way,
   })
-  const inputId = `conflict-rename-${path.replaceAll(/[^\w.-]+/g, '_')}`
   // Bytes that are no text would be lost with the text that stands for them.
   const isWritable = !isBinary && texts !== undefined && !texts.incoming.includes('\uFFFD')
 
@@ -171,12 +171,12 @@ export function ConflictResolver({
       )}
       {isRenaming && (
         <div className="flex items-end gap-2 border-t px-3 py-2">
-          <div className="flex min-w-0 flex-1 flex-col gap-1.5">
-            <label htmlFor={inputId} className="text-sm font-medium">
-              Rename incoming copy
-            </label>
+          <Field
+            id={`conflict-rename-${path.replaceAll(/[^\w.-]+/g, '_')}`}
+            label="Rename incoming copy"
+            className="min-w-0 flex-1"
+          >
             <Input
-              id={inputId}
               ref={startWithName}
               value={newName}
               placeholder="path/to/file.ext"
@@ -186,7 +186,7 @@ export function ConflictResolver({
                 if (key === 'Enter' && !nativeEvent.isComposing) rename()
               }}
             />
-          </div>
+          </Field>
           <Button {...stateOf('rename')} onClick={rename} className="h-8">
             Rename
           </Button>

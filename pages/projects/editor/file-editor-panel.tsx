@@ -3,6 +3,7 @@ import { useState, useSyncExternalStore } from 'react'
 import { useArtifactPanel } from '@/chat/place/artifact-panel'
 import { fileExtension, isCsvFile, isImageFile, isPdfFile, isSvgFile } from '@/core/file-types'
 import { lookUp } from '@/core/look-up'
+import { byWord } from '@/core/markup/languages'
 import type { Project } from '@/core/records'
 import { ConfirmDialog } from '@/ui/confirm-dialog'
 import { IconButton } from '@/ui/icon-button'
@@ -21,54 +22,48 @@ import { ProjectFileView } from '../previews/project-file-view'
 import { baseNameOf } from '@/files/project-paths'
 import { type PanelTab, TabbedPanel } from '../tabbed-panel'
 
-const LANGUAGES: Readonly<Record<string, string>> = {
-  JavaScript: 'js mjs cjs',
-  JSX: 'jsx',
-  TypeScript: 'ts',
-  TSX: 'tsx',
-  HTML: 'html htm',
-  CSS: 'css',
-  SCSS: 'scss',
-  Less: 'less',
-  XML: 'xml',
-  SVG: 'svg',
-  JSON: 'json',
-  YAML: 'yaml yml',
-  SQL: 'sql',
-  Rust: 'rs',
-  Go: 'go',
-  Java: 'java',
-  Kotlin: 'kt kts',
-  C: 'c',
-  'C++': 'cpp hpp',
-  'C/C++': 'h',
-  'C#': 'cs',
-  PHP: 'php',
-  Python: 'py pyw',
-  Ruby: 'rb',
-  Shell: 'sh bash zsh',
-  Markdown: 'md mdx',
-  Swift: 'swift',
-  Dart: 'dart',
-  Lua: 'lua',
-  R: 'r',
-  GraphQL: 'graphql gql',
-  Protobuf: 'proto',
-  HCL: 'tf hcl',
-  CSV: 'csv',
-  PDF: 'pdf',
-  PNG: 'png',
-  JPEG: 'jpg jpeg',
-  GIF: 'gif',
-  WebP: 'webp',
-}
-
 /** By extension, what stands beside a file's name. */
-const FILE_LANGUAGE_BADGES: Readonly<Record<string, string>> = Object.fromEntries(
-  Object.entries(LANGUAGES).flatMap(([name, extensions]) =>
-    extensions.split(' ').map((extension) => [extension, name]),
-  ),
-)
+const FILE_LANGUAGE_BADGES = byWord(`
+  JavaScript: js mjs cjs
+  JSX: jsx
+  TypeScript: ts
+  TSX: tsx
+  HTML: html htm
+  CSS: css
+  SCSS: scss
+  Less: less
+  XML: xml
+  SVG: svg
+  JSON: json
+  YAML: yaml yml
+  SQL: sql
+  Rust: rs
+  Go: go
+  Java: java
+  Kotlin: kt kts
+  C: c
+  C++: cpp hpp
+  C/C++: h
+  C#: cs
+  PHP: php
+  Python: py pyw
+  Ruby: rb
+  Shell: sh bash zsh
+  Markdown: md mdx
+  Swift: swift
+  Dart: dart
+  Lua: lua
+  R: r
+  GraphQL: graphql gql
+  Protobuf: proto
+  HCL: tf hcl
+  CSV: csv
+  PDF: pdf
+  PNG: png
+  JPEG: jpg jpeg
+  GIF: gif
+  WebP: webp
+`)
 
 function fileIcon(path: string) {
   if (isImageFile(path) || isSvgFile(path)) return <FileImage />
@@ -150,7 +145,7 @@ export function FileEditorPanel({ project }: { project: Project }) {
             <ArrowLeft />
           </IconButton>
         }
-        resize={{ ...resize, name: 'file viewer', min: FILE_VIEWER_MIN_WIDTH }}
+        resize={{ ...resize, name: 'file viewer' }}
       >
         {active && <OpenFile key={fileTabKey(active)} project={project} tab={active} />}
       </TabbedPanel>

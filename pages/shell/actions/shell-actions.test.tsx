@@ -315,6 +315,15 @@ test('members are saved one change after the other, so that the last one stays',
 
 const local = { workspaceId: 'W', projectId: 'P', sessionId: 's', oldBranchName: 'old', newBranchName: 'new' }
 
+test('a page that closes sends a new name without waiting for what others have made of it', async () => {
+  vi.spyOn(topicsApi, 'get').mockReturnValue(new Promise(() => {}))
+  const update = vi.spyOn(topicsApi, 'update').mockResolvedValue({} as Topic)
+  const { actions } = showActions()
+  void actions().onRenameThread({ threadId: 'c', threadType: 'topic' }, { mine: 'new', madeFrom: ['old'] })
+  await act(async () => void window.dispatchEvent(new Event('pagehide')))
+  expect(update.mock.calls).toEqual([['c', { title: 'new' }]])
+})
+
 const elsewhere = { success: false, error: 'session worktree not found at /home/me/s' }
 
 test.each([
@@ -356,16 +365,13 @@ test('the open thread of a renamed worktree knows the new name, to which it push
 test('a worktree that can’t be renamed locally keeps its name everywhere', async () => {
   const gitSessionRenameBranch = vi.fn().mockResolvedValue({ success: false, error: 'Branch exists' })
   vi.stubGlobal('desktopBridge', { gitSessionRenameBranch })
-  const alert = vi.fn()
-  vi.stubGlobal('alert', alert)
   const patch = vi.spyOn(projectsApi, 'renameGitSessionBranch')
   const { actions } = showActions()
   act(() => actions().onRenameWorktree('P', 's', 'old'))
   type('Name', 'new')
   await press('Save')
-  expect(alert).toHaveBeenCalledWith('Branch exists')
   expect(patch).not.toHaveBeenCalled()
-  expect(screen.getByRole('dialog')).toBeTruthy()
+  expect(screen.getByRole('alert').textContent).toBe('Branch exists')
 })
 
 test('the dialog stays until the new name is saved: its end would close the next one', async () => {
@@ -387,8 +393,6 @@ test('a worktree that the service leaves under its old name has it here too, for
     return { success: true }
   })
   vi.stubGlobal('desktopBridge', { gitSessionRenameBranch })
-  const alert = vi.fn()
-  vi.stubGlobal('alert', alert)
   vi.spyOn(projectsApi, 'renameGitSessionBranch')
     .mockRejectedValueOnce(new Error('Taken'))
     .mockResolvedValue({} as never)
@@ -396,7 +400,7 @@ test('a worktree that the service leaves under its old name has it here too, for
   act(() => actions().onRenameWorktree('P', 's', 'old'))
   type('Name', 'new')
   await press('Save')
-  expect([alert.mock.lastCall, branch]).toEqual([['Taken'], 'old'])
+  expect([screen.getByRole('alert').textContent, branch]).toEqual(['Taken', 'old'])
   type('Name', 'newer')
   await press('Save')
   expect(branch).toBe('newer')

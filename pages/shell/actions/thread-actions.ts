@@ -6,6 +6,7 @@ import { changeEntry } from '@/core/query/list-changes'
 import { outdate } from '@/core/query/other-windows'
 import { queryKeys } from '@/core/query/query-keys'
 import type { AgentThread, Project } from '@/core/records'
+import { createEditSaver } from '@/core/saved-edit'
 import { isChangedElsewhere, type MemberEdit, NamedElsewhere } from '@/core/shared-edit'
 import { NEW_THREAD_ID, threadDisplayTitle } from '@/core/threads'
 import { tellFailure } from '@/ui/tell-failure'
@@ -53,14 +54,25 @@ const named = {
   },
 }
 
-/** Rejects when it fails: the field for the name shows why. */
+/** Rejects when it fails: the field for the name shows why. A page that closes meanwhile sends the name all the same. */
 async function rename(kind: keyof typeof named, id: string, name: MemberEdit<string>): Promise<void> {
   const { read, write, show } = named[kind]
-  const latest = await read(id)
-  const isNamedElsewhere = isChangedElsewhere(name, latest)
-  if (!isNamedElsewhere) await write(id, name.mine)
-  show(id, isNamedElsewhere ? latest : name.mine)
-  if (isNamedElsewhere) throw new NamedElsewhere(latest)
+  let latest = name.mine
+  const saver = createEditSaver({
+    check: async () => {
+      latest = await read(id)
+      if (isChangedElsewhere(name, latest)) throw new NamedElsewhere(latest)
+    },
+    save: (mine: string) => write(id, mine),
+    unexplained: '',
+    forgetsRefused: true,
+  })
+  saver.edit(name.mine)
+  if (await saver.flush()) show(id, name.mine)
+  else if (isChangedElsewhere(name, latest)) {
+    show(id, latest)
+    throw new NamedElsewhere(latest)
+  } else throw new Error(saver.getState().failure)
 }
 
 /** What rows do to the threads, channels and projects that they show. */

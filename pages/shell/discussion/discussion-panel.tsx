@@ -14,9 +14,16 @@ import { PanelResizeRail } from '@/ui/panel-resize-rail'
 import { Spinner } from '@/ui/spinner'
 import { headerTitleClass } from '@/ui/text-styles'
 import { SidePanelPortal } from '@/workspace/layout-slots'
+import { usePanelPlace } from '@/workspace/panel-place'
+import { useStoredWidth } from '@/workspace/use-stored-width'
 import { DiscussionConversation } from './discussion-conversation'
 import { DiscussionExcerpt } from './discussion-excerpt'
-import { useDiscussionPanelWidth } from './panel-width'
+
+const DISCUSSION_PANEL_DEFAULT_WIDTH = 420
+const DISCUSSION_PANEL_MIN_WIDTH = 320
+const DISCUSSION_PANEL_MAX_WIDTH = 960
+/** How far below its least width it can be dragged: there it closes. */
+const DISCUSSION_PANEL_CLOSE_OVERSHOOT = 80
 
 /** What people say to each other about one message. */
 export function DiscussionPanel() {
@@ -24,7 +31,15 @@ export function DiscussionPanel() {
   const { users } = useOrgUsers()
   const { data: discussion, error } = useDiscussion(messageId)
   const project = useProjects().projects.find(({ id }) => id === discussion?.project_id)
-  const { edge, width, className, coversPage } = useDiscussionPanelWidth(close)
+  const edge = useStoredWidth({
+    storageKey: 'orvel:discussion-panel-width',
+    min: DISCUSSION_PANEL_MIN_WIDTH,
+    max: DISCUSSION_PANEL_MAX_WIDTH,
+    usual: DISCUSSION_PANEL_DEFAULT_WIDTH,
+    isStrict: true,
+    closing: { overshoot: DISCUSSION_PANEL_CLOSE_OVERSHOOT, close },
+  })
+  const { width, className, coversPage } = usePanelPlace(edge.width, Math.min(edge.width, edge.min))
   const panel = (
     <aside
       aria-label="Discussion"

@@ -1,5 +1,5 @@
 import { Trash2, X } from 'lucide-react'
-import { useRef, useState } from 'react'
+import { useState } from 'react'
 import { useNow } from '@/core/clock'
 import type { AgentThread } from '@/core/records'
 import { threadDisplayTitle } from '@/core/threads'
@@ -23,27 +23,19 @@ export function ArchivedThreadsDialog({ onClose, threads, onRestore, onDelete }:
   const [query, setQuery] = useState('')
   const [toDelete, setToDelete] = useState<AgentThread | null>(null)
   const [busyId, setBusyId] = useState<string | null>(null)
-  /** One call at a time, also before the buttons are redrawn. */
-  const isBusy = useRef(false)
 
   const wanted = query.trim()
   const shown = threads.filter(({ title }) =>
     threadDisplayTitle(title).toLowerCase().includes(wanted.toLowerCase()),
   )
 
+  /** One at a time. Each tells itself when it fails. */
   async function run(threadId: string, call: (threadId: string) => Promise<void>): Promise<void> {
-    if (isBusy.current) return
-    isBusy.current = true
+    if (busyId !== null) return
     setBusyId(threadId)
-    try {
-      await call(threadId)
-      setToDelete(null)
-    } catch (error) {
-      console.warn('[Dashboard] An archived thread stays as it is:', error)
-    } finally {
-      isBusy.current = false
-      setBusyId(null)
-    }
+    await call(threadId)
+    setToDelete(null)
+    setBusyId(null)
   }
 
   if (toDelete)

@@ -13,9 +13,10 @@ import {
 } from '@/integrations/tool-permission-list'
 import { cn } from '@/ui/cn'
 import { IconButton } from '@/ui/icon-button'
+import { FailureNote } from '@/ui/states'
 import type { ProjectToolApp } from './project-tool-apps'
 import { ToolSwitch } from './tool-switch'
-import { ToolsErrorBanner, ToolsWarningNote } from './tools-notes'
+import { ToolsWarningNote } from './tools-notes'
 import type { ProjectTools } from './use-project-tools'
 
 const TOOL_APPROVAL_CHOICES: ToolChoices = [
@@ -57,7 +58,7 @@ export function AppToolsDetail({ app, tools, hasFullAccess, onBack }: AppToolsDe
         </div>
         {server.isFetching && <ToolsLoadingBar />}
       </header>
-      <ToolsErrorBanner error={tools.error} />
+      {tools.error && <FailureNote className="text-sm">{tools.error}</FailureNote>}
       {connectionId && (
         <div className="flex items-center gap-3">
           <div className="min-w-0 flex-1">

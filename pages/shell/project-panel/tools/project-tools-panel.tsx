@@ -10,13 +10,13 @@ import { cn } from '@/ui/cn'
 import { LoadedList } from '@/ui/loaded-list'
 import { SearchInput } from '@/ui/search-input'
 import { Skeleton } from '@/ui/skeleton'
+import { FailureNote } from '@/ui/states'
 import { Tab, TabList, Tabs } from '@/ui/tabs'
 import { AppToolsDetail } from './app-tools-detail'
 import { ComputerUseRow } from './computer-use-row'
 import { connectionsOf, type ProjectToolApp, mcpServersMatching, projectToolApps } from './project-tool-apps'
-import './project-tools.css'
 import { ToolSwitch } from './tool-switch'
-import { ToolsErrorBanner, ToolsWarningNote } from './tools-notes'
+import { ToolsWarningNote } from './tools-notes'
 import { useComputerUse } from './use-computer-use'
 import { EMPTY_PROFILE, type ProjectTools, useProjectTools } from './use-project-tools'
 
@@ -53,7 +53,9 @@ function ProjectToolsOf({ projectId }: { projectId: string }) {
     <>
       {/* Behind an app the list stays as it was searched, filtered and scrolled. */}
       <div hidden={isOpen} className={viewClass}>
-        <div className={openedKey === undefined ? undefined : 'project-tools-view [--view-from:-24px]'}>
+        <div
+          className={openedKey === undefined ? undefined : cn(arriveClass, 'starting:-translate-x-[24px]')}
+        >
           <ToolList
             tools={tools}
             profile={profile}
@@ -65,7 +67,7 @@ function ProjectToolsOf({ projectId }: { projectId: string }) {
       </div>
       {opened && (
         <div ref={detail} tabIndex={-1} className={cn(viewClass, 'outline-none')}>
-          <div className="project-tools-view [--view-from:24px]">
+          <div className={cn(arriveClass, 'starting:translate-x-[24px]')}>
             <AppToolsDetail
               app={opened}
               tools={tools}
@@ -80,6 +82,9 @@ function ProjectToolsOf({ projectId }: { projectId: string }) {
 }
 
 const viewClass = 'min-h-0 flex-1 overflow-x-clip overflow-y-auto'
+
+/** From the list to an app it comes from the right, and back from the left. */
+const arriveClass = 'duration-180 ease-out starting:opacity-0 motion-safe:transition-[opacity,translate]'
 
 type Filter = 'all' | 'on' | 'off'
 
@@ -120,7 +125,7 @@ function ToolList({ tools, profile, services, hasFullAccess, onOpen }: ToolListP
       {hasFullAccess && (
         <ToolsWarningNote>Full access is on, so agents skip every approval in this project.</ToolsWarningNote>
       )}
-      <ToolsErrorBanner error={tools.error} />
+      {tools.error && <FailureNote className="text-sm">{tools.error}</FailureNote>}
       <SearchInput label="Search apps and tools" value={search} onValueChange={setSearch} />
       <Tabs value={filter} onValueChange={setFilter}>
         <TabList label="Filter by status">

@@ -1,6 +1,5 @@
 import { TriangleAlert } from 'lucide-react'
 import type { ReactNode } from 'react'
-import { FailureNote } from '@/ui/states'
 
 export const ToolsWarningNote = ({ children }: { children: ReactNode }) => (
   <p className="flex gap-2 rounded-lg border border-warning/40 bg-warning/5 px-3 py-2 text-sm">
@@ -8,6 +7,3 @@ export const ToolsWarningNote = ({ children }: { children: ReactNode }) => (
     {children}
   </p>
 )
-
-export const ToolsErrorBanner = ({ error }: { error: string | null }) =>
-  error && <FailureNote className="text-sm">{error}</FailureNote>
