@@ -36,7 +36,10 @@ export interface EditSaverOptions<Value> {
    * closing page can't wait for it.
    */
   readonly check?: ((value: Value) => Promise<unknown>) | undefined
-  /** How long the user must have paused before a save, in milliseconds. Without it, each edit is saved at once. */
+  /**
+   * How long the user must have paused before a save, in milliseconds. Without it, each edit is saved at once; with
+   * `Infinity`, once it is flushed.
+   */
   readonly delay?: number | undefined
   /** What to say of a failure that doesn't explain itself. */
   readonly unexplained?: string | undefined
@@ -144,8 +147,8 @@ export function createEditSaver<Value>({
       allUnsaved.add(unsaved)
       change({ ...state, draft: value })
       clearTimeout(timer)
-      if (delay > 0) timer = setTimeout(() => void flush(), delay)
-      else void flush()
+      if (delay === 0) void flush()
+      else if (delay < Infinity) timer = setTimeout(() => void flush(), delay)
     },
     flush,
     discard: () => {

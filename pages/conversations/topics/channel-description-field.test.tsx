@@ -35,6 +35,8 @@ it('keeps what is typed when another description arrives, and shows that one oth
   // Takes back a word that an input method proposes, not the text.
   fireEvent.keyDown(field(), { key: 'Escape', isComposing: true })
   expect(field().value).toBe('Plans for June')
+  fireEvent.keyDown(field(), { key: 'Escape' })
+  expect(field().value).toBe('Plans for spring')
 })
 
 it('has nothing to save or to ask for whoever takes back what was typed', async () => {
@@ -47,12 +49,15 @@ it('has nothing to save or to ask for whoever takes back what was typed', async 
   expect([field().value, screen.queryByRole('alert'), written()]).toEqual(['Plans for May', null, []])
 })
 
-it('saves what was typed when the page closes', async () => {
-  const { written } = playBackend()
+it.each([
+  ['the page closes', () => void window.dispatchEvent(new Event('pagehide'))],
+  ['the user goes to another page by key', cleanup],
+])('saves what was typed when %s', async (_end, end) => {
+  const { written } = playBackend({ 'GET /topics/T': { id: 'T', description: 'Plans' } })
   showPage(() => null, { topics: [{ id: 'T', description: 'Plans' }], screen: <Channel /> })
   field().focus()
   write('Plans for June')
-  act(() => void window.dispatchEvent(new Event('pagehide')))
+  act(end)
   await waitFor(() => expect(written()).toEqual(['PUT /topics/T {"description":"Plans for June"}']))
 })
 

@@ -1,4 +1,4 @@
-import { type KeyboardEvent, useState } from 'react'
+import type { KeyboardEvent } from 'react'
 import { useAuth } from '@/core/accounts/auth-provider'
 import { topicsApi } from '@/core/endpoints/topics'
 import { changeEntry } from '@/core/query/list-changes'
@@ -6,7 +6,7 @@ import { tellOtherWindows } from '@/core/query/other-windows'
 import { queryClient } from '@/core/query/query-cache'
 import { queryKeys } from '@/core/query/query-keys'
 import type { Topic } from '@/core/records'
-import { ChangedElsewhere, editFrom, isChangedElsewhere, type MemberEdit } from '@/core/shared-edit'
+import { ChangedElsewhere, editFrom, isChangedElsewhere, isSame, type MemberEdit } from '@/core/shared-edit'
 import { useEditSaver } from '@/core/use-edit-saver'
 import { ChangedElsewhereNote } from '@/ui/changed-elsewhere'
 import { Field } from '@/ui/field'
@@ -29,16 +29,17 @@ export function ChannelDescriptionField({
     queryClient.patch(queryKeys.discuss.topic(companyId, id), (topic) => ({ ...topic, description }))
     changeTopics(changeEntry<Topic>(id, { description }))
   }
-  const { draft, isSaving, failure, edit, discard } = useEditSaver<MemberEdit<string>>(
+  const { draft, isSaving, failure, edit, flush, discard } = useEditSaver<MemberEdit<string>>(
     `channel-description:${id}`,
     {
+      delay: Infinity,
       check: async (edit) => {
         const theirs = (await topicsApi.get(id)).description ?? ''
         show(theirs)
         refuseConflict(edit, theirs)
       },
       save: async (edit) => {
-        const { mine } = edit
+        const mine = edit.mine.trim()
         // A closing page checks nothing, and may know all the same.
         const known = queryClient.getQueryData(queryKeys.discuss.topics(companyId))
         refuseConflict(edit, known?.find((topic) => topic.id === id)?.description ?? mine)
@@ -49,25 +50,24 @@ export function ChannelDescriptionField({
       unexplained: "Couldn't save the description",
     },
   )
-  const known = draft?.mine ?? saved
-  /** None while nobody writes. */
-  const [typed, setTyped] = useState<MemberEdit<string>>()
-  const text = typed?.mine ?? known
+  const text = draft?.mine ?? saved
   const conflict = failure && draft && !isSaving && isChangedElsewhere(draft, saved) ? draft : null
 
-  const write = (mine: string) =>
-    setTyped(editFrom(typed?.madeFrom ?? (draft ? [...draft.madeFrom, draft.mine] : [saved]), mine))
-  const save = () => {
-    setTyped(undefined)
-    if (typed && typed.mine.trim() !== known) edit({ ...typed, mine: typed.mine.trim() })
-    else if (draft && failure && !conflict) edit(draft)
+  const write = (mine: string) => {
+    const { madeFrom } = draft ?? { madeFrom: [saved] }
+    // What was sent may be there, though its answer got lost.
+    const next = editFrom(draft && (isSaving || failure) ? [...madeFrom, draft.mine] : madeFrom, mine)
+    discard()
+    if (next) edit(next)
+  }
+  const leave = () => {
+    if (draft && !failure && isSame(draft.mine, saved)) discard()
+    else if (!conflict) void flush()
   }
   const press = (event: KeyboardEvent<HTMLTextAreaElement>) => {
     if (event.nativeEvent.isComposing) return
-    if (event.key === 'Escape') {
-      setTyped(undefined)
-      if (failure) discard()
-    } else if (event.key === 'Enter' && !event.shiftKey) {
+    if (event.key === 'Escape') discard()
+    else if (event.key === 'Enter' && !event.shiftKey) {
       event.preventDefault()
       event.currentTarget.blur()
     }
@@ -80,7 +80,7 @@ export function ChannelDescriptionField({
           placeholder="Add a description"
           value={text}
           onChange={({ target }) => write(target.value)}
-          onBlur={save}
+          onBlur={leave}
           onKeyDown={press}
           className="min-h-8"
         />
@@ -90,7 +90,10 @@ export function ChannelDescriptionField({
           what="the description"
           mine={text}
           theirs={saved}
-          onKeepMine={() => edit({ mine: conflict.mine, madeFrom: [saved] })}
+          onKeepMine={() => {
+            edit({ mine: conflict.mine, madeFrom: [saved] })
+            void flush()
+          }}
           onTakeTheirs={discard}
         />
       )}
