@@ -203,11 +203,7 @@ export function AgentThreadPage({ projectId, threadId }: { projectId: string; th
             modelType,
             onModelTypeChange: setModelType,
             headerSlot: canvas.selection ? (
-              <CanvasSelectionStrip
-                selection={canvas.selection}
-                image={canvas.image}
-                onRemove={canvas.clear}
-              />
+              <CanvasSelectionStrip {...canvas} selection={canvas.selection} />
             ) : (
               thread?.agent_type === 'local' &&
               !isDesktopApp() && (

@@ -5,10 +5,10 @@ import { IconButton } from '@/ui/icon-button'
 interface CanvasSelectionStripProps {
   selection: CanvasSelection
   image: string | null
-  onRemove: () => void
+  clear: () => void
 }
 
-export function CanvasSelectionStrip({ selection, image, onRemove }: CanvasSelectionStripProps) {
+export function CanvasSelectionStrip({ selection, image, clear }: CanvasSelectionStripProps) {
   const { tag, text, path, version } = selection
   return (
     <div className="flex items-center gap-2 text-sm text-muted-foreground">
@@ -22,7 +22,7 @@ export function CanvasSelectionStrip({ selection, image, onRemove }: CanvasSelec
       <span className="min-w-0 flex-1 truncate">
         Selected {tag} · {selectionSourceLabel(selection) ?? (text || path)} · v{version}
       </span>
-      <IconButton size="sm" label="Remove selected app element" tooltip="Remove" onClick={onRemove}>
+      <IconButton size="sm" label="Remove selected app element" tooltip="Remove" onClick={clear}>
         <X />
       </IconButton>
     </div>

@@ -150,13 +150,7 @@ export function NewAgentPage({ projectId }: { projectId: string }) {
             onAgentTypeChange: isDesktopApp() ? setChosenType : undefined,
             modelType,
             onModelTypeChange: setModelType,
-            headerSlot: canvas.selection && (
-              <CanvasSelectionStrip
-                selection={canvas.selection}
-                image={canvas.image}
-                onRemove={canvas.clear}
-              />
-            ),
+            headerSlot: canvas.selection && <CanvasSelectionStrip {...canvas} selection={canvas.selection} />,
           }}
         />
       </AgentAvatarToneContext>

@@ -50,13 +50,14 @@ export function useGitSession({ target, engine }: GitSessionOptions) {
   const view = known ?? NOTHING_KNOWN
   /** Only the newest look writes. */
   const newest = useRef(0)
+  const isHere = useRef(true)
   const latestTarget = useLatest(target)
 
   const refresh = useCallback(async (): Promise<void> => {
     newest.current += 1
     const look = newest.current
     const target = latestTarget()
-    if (!target) return
+    if (!target || !isHere.current) return
     const { projectId, sessionId } = target
     const isCurrent = () => look === newest.current
     try {
@@ -87,33 +88,24 @@ export function useGitSession({ target, engine }: GitSessionOptions) {
     }
   }, [latestTarget])
 
-  const timers = useRef(new Set<ReturnType<typeof setTimeout>>())
-  const later = useCallback((milliseconds: number, work: () => void) => {
-    const timer = setTimeout(() => {
-      timers.current.delete(timer)
-      work()
-    }, milliseconds)
-    timers.current.add(timer)
-    return timer
-  }, [])
   const settling = useRef<ReturnType<typeof setTimeout>>(undefined)
   /** Many files may change in a row. */
-  const refreshSoon = useCallback(() => {
+  const refreshSoon = () => {
     clearTimeout(settling.current)
-    settling.current = later(SETTLE_MS, () => void refresh())
-  }, [later, refresh])
+    settling.current = setTimeout(() => void refresh(), SETTLE_MS)
+  }
 
+  useEffect(() => {
+    isHere.current = true
+    return () => {
+      isHere.current = false
+      newest.current += 1
+    }
+  }, [])
   const identity = target && JSON.stringify(target)
   useEffect(() => {
     if (identity) void refresh()
   }, [identity, refresh])
-  useEffect(() => {
-    const pending = timers.current
-    return () => {
-      newest.current += 1
-      for (const timer of pending) clearTimeout(timer)
-    }
-  }, [])
 
   const refreshAll = () => {
     void refresh()
@@ -121,10 +113,8 @@ export function useGitSession({ target, engine }: GitSessionOptions) {
   }
   useRunEnd(engine, () => {
     refreshAll()
-    for (const delay of LATER_LOOKS_MS)
-      later(delay, () => {
-        if (!engine.getSnapshot().isProcessing) refreshAll()
-      })
+    const lookOnceMore = () => isHere.current && !engine.getSnapshot().isProcessing && refreshAll()
+    for (const delay of LATER_LOOKS_MS) setTimeout(lookOnceMore, delay)
   })
   const lookAgain = useLatest(() => {
     const mayHaveNews = view.statusError !== null || (view.session && isWorkedIn(view.session))
