@@ -66,9 +66,9 @@ export function People() {
       <Pickers />
       <Specimen name="WorkspaceAvatar">
         {(['sm', 'md', 'lg', 'xl'] as const).map((size) => (
-          <WorkspaceAvatar key={size} size={size} name="Northwind Traders" />
+          <WorkspaceAvatar companyId="northwind" key={size} size={size} name="Northwind Traders" />
         ))}
-        <WorkspaceAvatar name="Harbour" imageUrl={PHOTO} />
+        <WorkspaceAvatar companyId="harbour" name="Harbour" imageUrl={PHOTO} />
       </Specimen>
       <Specimen name="AgentMascotAvatar, AgentMascotTile">
         <AgentMascotAvatar waiting={waiting} />

@@ -41,6 +41,7 @@ export function WorkspaceDetailsTab({ form, saving }: WorkspaceDetailsTabProps) 
     <SettingsCard>
       <div className="flex flex-wrap items-center gap-4 border-b p-4">
         <WorkspaceAvatar
+          companyId={company?.id ?? ''}
           name={shownName}
           imageKey={icon}
           size="lg"

@@ -1,6 +1,6 @@
 import { type CSSProperties, useState } from 'react'
 import type { OrgUser } from '@/core/records'
-import { avatarLook } from '@/core/theme/avatar-color'
+import { avatarColor, avatarLook } from '@/core/theme/avatar-color'
 import { cn } from './cn'
 import { DrawnImage } from './drawn-image'
 import { AgentMascotTile } from './mascot'
@@ -194,7 +194,21 @@ const workspaceSizes = {
 
 const workspaceInitials = (name: string): string => initialsOf(name, 'W')
 
+/**
+ * The initials' ground, which runs out into what is behind it: both are of the workspace's own hue, and deep enough for
+ * white.
+ */
+const workspaceLook = (companyId: string) => {
+  const shade = (lightness: number) => `oklch(from ${avatarColor(companyId)} ${lightness} max(c, 0.12) h)`
+  return {
+    '--primary': shade(0.56),
+    '--primary-foreground': 'white',
+    backgroundColor: shade(0.3),
+  } as CSSProperties
+}
+
 interface WorkspaceAvatarProps {
+  companyId: string
   name: string
   imageUrl?: string | null
   imageKey?: string | null
@@ -203,6 +217,7 @@ interface WorkspaceAvatarProps {
 }
 
 export function WorkspaceAvatar({
+  companyId,
   name,
   imageUrl,
   imageKey,
@@ -210,10 +225,11 @@ export function WorkspaceAvatar({
   imageClassName,
 }: WorkspaceAvatarProps) {
   const { box, text } = workspaceSizes[size]
+  const src = imageUrl || profileImageUrl(imageKey)
   return (
-    <span className={cn(frameClass, box, shapes.square)}>
+    <span style={src ? undefined : workspaceLook(companyId)} className={cn(frameClass, box, shapes.square)}>
       <AvatarImageWithInitials
-        src={imageUrl || profileImageUrl(imageKey)}
+        src={src}
         alt={name}
         initials={workspaceInitials(name)}
         initialsClassName={cn(

@@ -1,7 +1,6 @@
 import { LogOut, X } from 'lucide-react'
-import type { ComponentProps, CSSProperties } from 'react'
+import type { ComponentProps } from 'react'
 import { WorkspaceAvatar } from '@/ui/avatar'
-import { avatarColor } from '@/core/theme/avatar-color'
 import { cn } from '@/ui/cn'
 import { ContextMenu, MenuItem } from '@/ui/menu'
 import { RailTooltip, UnreadMark } from './rail-tile'
@@ -16,19 +15,6 @@ interface WorkspaceTileProps extends ComponentProps<'li'> {
   onSignOut: () => void
   /** Not for the last workspace of an account, which leaves by signing out. */
   onDisconnect: (() => void) | undefined
-}
-
-/**
- * Initials stand on the accent, which runs out into what is behind them. Here both are of the workspace's own hue, and
- * deep enough for white.
- */
-const initialsStyle = (companyId: string) => {
-  const shade = (lightness: number) => `oklch(from ${avatarColor(companyId)} ${lightness} max(c, 0.12) h)`
-  return {
-    '--primary': shade(0.56),
-    '--primary-foreground': 'white',
-    backgroundColor: shade(0.3),
-  } as CSSProperties
 }
 
 export function WorkspaceTile({
@@ -78,9 +64,7 @@ export function WorkspaceTile({
               needsReauth && 'opacity-60 grayscale',
             )}
           >
-            <span style={companyImageUrl ? undefined : initialsStyle(companyId)} className="flex rounded-xl">
-              <WorkspaceAvatar name={companyName} imageUrl={companyImageUrl} />
-            </span>
+            <WorkspaceAvatar companyId={companyId} name={companyName} imageUrl={companyImageUrl} />
           </button>
         </RailTooltip>
         {needsReauth && (
