@@ -1,8 +1,8 @@
 import type { BackgroundSelection } from '@host/bridge-records'
 import { useLocalParticipant } from '@livekit/components-react'
 import { LocalVideoTrack } from 'livekit-client'
-import { createContext, type ReactNode, useCallback, useEffect, useMemo, useRef, useState } from 'react'
-import { useProvided } from '@/core/provided'
+import { useCallback, useEffect, useMemo, useRef, useState } from 'react'
+import { provide } from '@/core/provided'
 import { wait } from '@/core/wait'
 import {
   applyBackground,
@@ -19,26 +19,7 @@ import {
 
 const RETRY_MS = 300
 
-interface BackgroundEffects {
-  isSupported: boolean
-  selection: BackgroundSelection
-  setSelection: (selection: BackgroundSelection) => void
-  error: string | null
-  localVideoTrack: LocalVideoTrack | undefined
-  customImages: readonly CustomBackgroundImage[]
-  /** Keeps the user's own picture, and chooses it. */
-  addCustomImage: (file: File) => Promise<void>
-}
-
-const BackgroundEffectsContext = createContext<BackgroundEffects | null>(null)
-
-export const useJamBackgroundEffects = (): BackgroundEffects =>
-  useProvided(
-    BackgroundEffectsContext,
-    'useJamBackgroundEffects must be used within JamBackgroundEffectsProvider',
-  )
-
-export function JamBackgroundEffectsProvider({ children }: { children: ReactNode }) {
+function useBackgroundEffects() {
   const [isSupported] = useState(isBackgroundSupported)
   const [selection, select] = useState(loadBackgroundSelection)
   const [customImages, setCustomImages] = useState<readonly CustomBackgroundImage[]>([])
@@ -54,6 +35,7 @@ export function JamBackgroundEffectsProvider({ children }: { children: ReactNode
     saveBackgroundSelection(selection)
     select(selection)
   }, [])
+  /** Keeps the user's own picture, and chooses it. */
   const addCustomImage = useCallback(
     async (file: File) => {
       const image = await addCustomBackgroundImage(file)
@@ -63,7 +45,7 @@ export function JamBackgroundEffectsProvider({ children }: { children: ReactNode
     [setSelection],
   )
 
-  const value = useMemo<BackgroundEffects>(
+  return useMemo(
     () => ({
       isSupported,
       selection,
@@ -75,8 +57,12 @@ export function JamBackgroundEffectsProvider({ children }: { children: ReactNode
     }),
     [isSupported, selection, setSelection, error, localVideoTrack, customImages, addCustomImage],
   )
-  return <BackgroundEffectsContext value={value}>{children}</BackgroundEffectsContext>
 }
+
+export const [JamBackgroundEffectsProvider, useJamBackgroundEffects] = provide(
+  useBackgroundEffects,
+  'useJamBackgroundEffects must be used within JamBackgroundEffectsProvider',
+)
 
 /** Keeps the chosen effect on the camera. Answers why it can't be had; the camera itself stays on. */
 function useBackground(track: LocalVideoTrack | undefined, selection: BackgroundSelection): string | null {

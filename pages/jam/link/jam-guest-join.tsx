@@ -57,6 +57,8 @@ export function JamGuestJoin({ token }: { token: string }) {
   const [stored] = useState(() => readStoredRecord('localStorage', STORAGE_KEY))
   const [typedName, setName] = useState(textValue(stored.name) ?? '')
   const [typedEmail, setEmail] = useState(textValue(stored.email) ?? '')
+  /** Whoever still types an address isn't told that it is wrong. */
+  const [wasLeft, setLeft] = useState(false)
   const [name, email] = [typedName.trim(), typedEmail.trim()]
   const canAsk = name !== '' && isEmail(email)
   return (
@@ -78,90 +80,52 @@ export function JamGuestJoin({ token }: { token: string }) {
       canAsk={canAsk}
     >
       {(submitLabel, isBusy, ask) => (
-        <GuestForm
-          name={typedName}
-          email={typedEmail}
-          onName={setName}
-          onEmail={setEmail}
-          canSubmit={canAsk}
-          isBusy={isBusy}
-          submitLabel={submitLabel}
-          onSubmit={() => {
+        <form
+          noValidate
+          className="flex flex-col gap-4 text-left"
+          onSubmit={(event) => {
+            event.preventDefault()
+            if (!canAsk || isBusy) return
             writeStoredValue('localStorage', STORAGE_KEY, { name, email })
             ask()
           }}
-        />
+        >
+          <Field label="Name" id="guest-name">
+            <Input
+              required
+              autoComplete="name"
+              placeholder="Your name"
+              value={typedName}
+              onChange={({ target }) => setName(target.value)}
+            />
+          </Field>
+          <Field
+            label="Email"
+            id="guest-email"
+            error={wasLeft && email && !isEmail(email) ? 'Enter a valid email address.' : undefined}
+          >
+            <Input
+              type="email"
+              required
+              autoComplete="email"
+              placeholder={deployment.exampleEmail}
+              value={typedEmail}
+              onChange={({ target }) => setEmail(target.value)}
+              onBlur={() => setLeft(true)}
+            />
+          </Field>
+          <Button
+            type="submit"
+            variant="primary"
+            size="lg"
+            className="w-full"
+            disabled={!canAsk}
+            busy={isBusy}
+          >
+            {submitLabel}
+          </Button>
+        </form>
       )}
     </JoinCall>
-  )
-}
-
-interface GuestFormProps {
-  name: string
-  email: string
-  onName: (name: string) => void
-  onEmail: (email: string) => void
-  canSubmit: boolean
-  isBusy: boolean
-  submitLabel: string
-  onSubmit: () => void
-}
-
-function GuestForm({
-  name,
-  email,
-  onName,
-  onEmail,
-  canSubmit,
-  isBusy,
-  submitLabel,
-  onSubmit,
-}: GuestFormProps) {
-  const [wasLeft, setLeft] = useState(false)
-  const typed = email.trim()
-  return (
-    <form
-      noValidate
-      className="flex flex-col gap-4 text-left"
-      onSubmit={(event) => {
-        event.preventDefault()
-        if (canSubmit && !isBusy) onSubmit()
-      }}
-    >
-      <Field label="Name" id="guest-name">
-        <Input
-          required
-          autoComplete="name"
-          placeholder="Your name"
-          value={name}
-          onChange={(event) => onName(event.target.value)}
-        />
-      </Field>
-      <Field
-        label="Email"
-        id="guest-email"
-        error={wasLeft && typed && !isEmail(typed) ? 'Enter a valid email address.' : undefined}
-      >
-        <Input
-          type="email"
-          required
-          autoComplete="email"
-          placeholder={deployment.exampleEmail}
-          value={email}
-          onChange={(event) => onEmail(event.target.value)}
-          onBlur={() => setLeft(true)}
-        />
-      </Field>
-      <Button
-        type="submit"
-        variant="primary"
-        size="lg"
-        className="w-full"
-        disabled={!canSubmit}
-        busy={isBusy}
-      >
-        {submitLabel}
-      </Button>
-    </form>
   )
 }

@@ -1,6 +1,6 @@
-import { createContext, type ReactNode, useEffect, useMemo, useState } from 'react'
+import { useEffect, useMemo, useState } from 'react'
 import { jamsApi } from '@/core/endpoints/jams'
-import { useProvided } from '@/core/provided'
+import { provide } from '@/core/provided'
 import { useCompanyEvents } from '@/core/realtime/company-events'
 import { useAsyncValue } from '@/core/use-async-value'
 import { useStoredSwitch } from '@/core/use-stored-switch'
@@ -13,42 +13,34 @@ export interface JamCaptionEntry extends CaptionLine {
   speaker: string
 }
 
-interface Captions {
-  enabled: boolean
-  setEnabled: (enabled: boolean) => void
-  /** The oldest first. */
-  lines: readonly JamCaptionEntry[]
-}
-
-const CaptionsContext = createContext<Captions | null>(null)
-
-export const useJamCaptions = (): Captions =>
-  useProvided(CaptionsContext, 'useJamCaptions must be used within JamCaptionsProvider')
-
 interface JamCaptionsProviderProps {
   jamId: string
   /** Empty for a guest, who has no part in the workspace and so no transcript. */
   companyId: string
-  children: ReactNode
 }
 
-export function JamCaptionsProvider({ jamId, companyId, children }: JamCaptionsProviderProps) {
+function useCaptions({ jamId, companyId }: JamCaptionsProviderProps) {
   const [enabled, setEnabled] = useStoredSwitch(STORAGE_KEY)
   const lines = useCaptionLines(jamId, companyId, enabled)
   const directory = useJamDirectory()
-  const value = useMemo<Captions>(
+  return useMemo(
     () => ({
       enabled,
       setEnabled,
-      lines: lines.map((line) => ({
+      /** The oldest first. */
+      lines: lines.map((line): JamCaptionEntry => ({
         ...line,
         speaker: directory.get(line.userId)?.name || line.fallbackName || line.userId,
       })),
     }),
     [enabled, setEnabled, lines, directory],
   )
-  return <CaptionsContext value={value}>{children}</CaptionsContext>
 }
+
+export const [JamCaptionsProvider, useJamCaptions] = provide(
+  useCaptions,
+  'useJamCaptions must be used within JamCaptionsProvider',
+)
 
 const MOST_SEGMENTS = 100
 

@@ -1,35 +1,18 @@
 import { useLocalParticipant } from '@livekit/components-react'
 import { LocalAudioTrack } from 'livekit-client'
-import { createContext, type ReactNode, useEffect, useMemo, useRef, useState } from 'react'
+import { useEffect, useMemo, useRef, useState } from 'react'
 import { useInterval } from '@/core/clock'
-import { useProvided } from '@/core/provided'
+import { provide } from '@/core/provided'
 import { useStoredSwitch } from '@/core/use-stored-switch'
 import type { JamNoiseSuppressionProcessor } from './noise-suppression-processor'
 
 const STORAGE_KEY = 'lk-jam-noise-suppression-enabled'
 const LEVEL_MS = 100
 
-interface NoiseSuppression {
-  isSupported: boolean
-  enabled: boolean
-  setEnabled: (enabled: boolean) => void
-  error: string | null
-  /** How much of what the microphone hears is kept from the others, from 0 to 1. */
-  suppressionLevel: number
-}
-
-const NoiseSuppressionContext = createContext<NoiseSuppression | null>(null)
-
-export const useJamNoiseSuppression = (): NoiseSuppression =>
-  useProvided(
-    NoiseSuppressionContext,
-    'useJamNoiseSuppression must be used within JamNoiseSuppressionProvider',
-  )
-
 const isSupported = 'AudioWorkletNode' in globalThis && 'AudioContext' in globalThis
 
 /** Runs the user's microphone through the noise suppression while they want it. */
-export function JamNoiseSuppressionProvider({ children }: { children: ReactNode }) {
+function useNoiseSuppression() {
   const [enabled, setEnabled] = useStoredSwitch(STORAGE_KEY)
   const { microphoneTrack } = useLocalParticipant()
   const track = microphoneTrack?.track instanceof LocalAudioTrack ? microphoneTrack.track : undefined
@@ -39,18 +22,23 @@ export function JamNoiseSuppressionProvider({ children }: { children: ReactNode 
   const isMeasured = enabled && track !== undefined
   useInterval(() => setLevel(Math.round(getLevel() * 20) / 20), LEVEL_MS, { enabled: isMeasured })
 
-  const value = useMemo<NoiseSuppression>(
+  return useMemo(
     () => ({
       isSupported,
       enabled,
       setEnabled,
       error,
+      /** How much of what the microphone hears is kept from the others, from 0 to 1. */
       suppressionLevel: isMeasured ? suppressionLevel : 0,
     }),
     [enabled, setEnabled, error, isMeasured, suppressionLevel],
   )
-  return <NoiseSuppressionContext value={value}>{children}</NoiseSuppressionContext>
 }
+
+export const [JamNoiseSuppressionProvider, useJamNoiseSuppression] = provide(
+  useNoiseSuppression,
+  'useJamNoiseSuppression must be used within JamNoiseSuppressionProvider',
+)
 
 /** Keeps a processor on the track while it is wanted. When that fails, the plain microphone stays on. */
 export function useProcessor(track: LocalAudioTrack | undefined, isWanted: boolean) {

@@ -1,7 +1,7 @@
 import { useRoomContext } from '@livekit/components-react'
 import { type RemoteParticipant, RoomEvent } from 'livekit-client'
-import { createContext, type ReactNode, useCallback, useEffect, useMemo, useRef } from 'react'
-import { useProvided } from '@/core/provided'
+import { useCallback, useEffect, useMemo, useRef } from 'react'
+import { provide } from '@/core/provided'
 import { useFleeting } from '@/core/use-fleeting'
 import {
   decodeJamReaction,
@@ -22,24 +22,10 @@ const hasRoom = (shown: readonly JamReaction[], { senderIdentity }: JamReaction)
   shown.length < MOST_SHOWN &&
   shown.filter((one) => one.senderIdentity === senderIdentity).length < SHOWN_MS / PAUSE_MS
 
-interface JamReactionBurst extends JamReaction {
-  id: string
-}
-
-interface Reactions {
-  /** In the order of their arrival. */
-  bursts: readonly JamReactionBurst[]
-  sendReaction: (emoji: JamReactionEmoji) => void
-}
-
-const ReactionsContext = createContext<Reactions | null>(null)
-
-export const useJamReactions = (): Reactions =>
-  useProvided(ReactionsContext, 'useJamReactions must be used within JamReactionsProvider')
-
 /** Shows each reaction for a moment. Nothing of it is kept anywhere. */
-export function JamReactionsProvider({ children }: { children: ReactNode }) {
+function useReactions() {
   const room = useRoomContext()
+  /** In the order of their arrival. */
   const [bursts, show] = useFleeting(SHOWN_MS, hasRoom)
   const lastSent = useRef(-Infinity)
 
@@ -68,6 +54,10 @@ export function JamReactionsProvider({ children }: { children: ReactNode }) {
     [room, show],
   )
 
-  const value = useMemo(() => ({ bursts, sendReaction }), [bursts, sendReaction])
-  return <ReactionsContext value={value}>{children}</ReactionsContext>
+  return useMemo(() => ({ bursts, sendReaction }), [bursts, sendReaction])
 }
+
+export const [JamReactionsProvider, useJamReactions] = provide(
+  useReactions,
+  'useJamReactions must be used within JamReactionsProvider',
+)
