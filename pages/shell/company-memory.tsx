@@ -10,7 +10,7 @@ import { LoadedList } from '@/ui/loaded-list'
 import { PageHeader } from '@/ui/page-header'
 import { pageContentClass, pagePaddingClass } from '@/ui/page-layout'
 import { SearchInput } from '@/ui/search-input'
-import { SettingsCard, settingsTableClass } from '@/ui/settings-rows'
+import { SettingsCard, SettingsTable } from '@/ui/settings-rows'
 
 const NO_CONNECTORS: readonly MemoryConnector[] = []
 
@@ -54,23 +54,11 @@ export function CompanyMemory() {
             </SettingsCard>
           }
         >
-          <SettingsCard className="overflow-x-auto">
-            <table className={settingsTableClass}>
-              <thead>
-                <tr>
-                  <th>Connector</th>
-                  <th className="w-1/5">Type</th>
-                  <th className="w-1/5">Status</th>
-                  <th className="w-48">Last Sync</th>
-                </tr>
-              </thead>
-              <tbody>
-                {found.map((connector) => (
-                  <ConnectorRow key={connector.id} connector={connector} />
-                ))}
-              </tbody>
-            </table>
-          </SettingsCard>
+          <SettingsTable columns={{ Connector: '', Type: 'w-1/5', Status: 'w-1/5', 'Last Sync': 'w-48' }}>
+            {found.map((connector) => (
+              <ConnectorRow key={connector.id} connector={connector} />
+            ))}
+          </SettingsTable>
         </LoadedList>
       </div>
     </div>

@@ -13,7 +13,7 @@ import { ActionsMenu, MenuItem } from '@/ui/menu'
 import { PageHeader } from '@/ui/page-header'
 import { pageContentClass, pagePaddingClass } from '@/ui/page-layout'
 import { SearchInput } from '@/ui/search-input'
-import { SettingsCard, settingsLinkRowClass, settingsTableClass } from '@/ui/settings-rows'
+import { SettingsCard, settingsLinkRowClass, SettingsTable } from '@/ui/settings-rows'
 import { TableSkeleton } from '@/ui/skeleton'
 import { useDraftedSkills } from './skill-drafts'
 import { CreateSkillDialog, DeleteSkillDialog, ForkSkillDialog } from './skill-dialogs'
@@ -155,64 +155,60 @@ interface SkillsTableProps {
 const factClass = '@max-[40rem]:hidden'
 
 const SkillsTable = ({ skills, canManage, onFork, onEdit, onDelete }: SkillsTableProps) => (
-  <SettingsCard className="@container overflow-x-auto">
-    <table className={cn(settingsTableClass, 'min-w-0')}>
-      <thead>
-        <tr>
-          <th className="@min-[26rem]:w-44">Name</th>
-          <th className={cn(factClass, 'w-28')}>Category</th>
-          <th className="w-52 max-xl:hidden">Slug</th>
-          <th className={cn(factClass, 'w-20')}>Version</th>
-          <th className="@max-[26rem]:hidden">Description</th>
-          {canManage && <th className="w-20 text-right">Actions</th>}
+  <SettingsTable
+    className="min-w-0"
+    columns={{
+      Name: '@min-[26rem]:w-44',
+      Category: cn(factClass, 'w-28'),
+      Slug: 'w-52 max-xl:hidden',
+      Version: cn(factClass, 'w-20'),
+      Description: '@max-[26rem]:hidden',
+      ...(canManage && { Actions: 'w-20 text-right' }),
+    }}
+  >
+    {skills.map((skill) => {
+      const { slug, name, category, version, description } = skill
+      return (
+        <tr key={slug} className={settingsLinkRowClass}>
+          <td>
+            {/* Its area covers the whole row. */}
+            <Link
+              to={skillDetailPath(slug)}
+              className="block truncate font-medium after:absolute after:inset-0 focus-visible:outline-none focus-visible:after:outline-2 focus-visible:after:-outline-offset-2 focus-visible:after:outline-ring"
+            >
+              {formatSkillName(name)}
+            </Link>
+          </td>
+          <td className={cn(factClass, 'truncate text-muted-foreground')}>
+            {category ? formatSkillCategory(category) : '—'}
+          </td>
+          <td className="truncate font-mono text-xs text-muted-foreground max-xl:hidden">{slug}</td>
+          <td className={cn(factClass, 'text-muted-foreground')}>{version ? `v${version}` : '—'}</td>
+          <td className="@max-[26rem]:hidden">
+            <p className="line-clamp-2 text-sm text-muted-foreground">{description || '—'}</p>
+          </td>
+          {canManage && (
+            <td className="text-right">
+              <ActionsMenu label="Skill actions" className="relative z-1">
+                {isBuiltInSkill(skill) ? (
+                  <MenuItem icon={<GitFork />} onSelect={() => onFork(skill)}>
+                    Fork
+                  </MenuItem>
+                ) : (
+                  <>
+                    <MenuItem icon={<Pencil />} onSelect={() => onEdit(skill)}>
+                      Edit
+                    </MenuItem>
+                    <MenuItem danger icon={<Trash2 />} onSelect={() => onDelete(skill)}>
+                      Delete
+                    </MenuItem>
+                  </>
+                )}
+              </ActionsMenu>
+            </td>
+          )}
         </tr>
-      </thead>
-      <tbody>
-        {skills.map((skill) => {
-          const { slug, name, category, version, description } = skill
-          return (
-            <tr key={slug} className={settingsLinkRowClass}>
-              <td>
-                {/* Its area covers the whole row. */}
-                <Link
-                  to={skillDetailPath(slug)}
-                  className="block truncate font-medium after:absolute after:inset-0 focus-visible:outline-none focus-visible:after:outline-2 focus-visible:after:-outline-offset-2 focus-visible:after:outline-ring"
-                >
-                  {formatSkillName(name)}
-                </Link>
-              </td>
-              <td className={cn(factClass, 'truncate text-muted-foreground')}>
-                {category ? formatSkillCategory(category) : '—'}
-              </td>
-              <td className="truncate font-mono text-xs text-muted-foreground max-xl:hidden">{slug}</td>
-              <td className={cn(factClass, 'text-muted-foreground')}>{version ? `v${version}` : '—'}</td>
-              <td className="@max-[26rem]:hidden">
-                <p className="line-clamp-2 text-sm text-muted-foreground">{description || '—'}</p>
-              </td>
-              {canManage && (
-                <td className="text-right">
-                  <ActionsMenu label="Skill actions" className="relative z-1">
-                    {isBuiltInSkill(skill) ? (
-                      <MenuItem icon={<GitFork />} onSelect={() => onFork(skill)}>
-                        Fork
-                      </MenuItem>
-                    ) : (
-                      <>
-                        <MenuItem icon={<Pencil />} onSelect={() => onEdit(skill)}>
-                          Edit
-                        </MenuItem>
-                        <MenuItem danger icon={<Trash2 />} onSelect={() => onDelete(skill)}>
-                          Delete
-                        </MenuItem>
-                      </>
-                    )}
-                  </ActionsMenu>
-                </td>
-              )}
-            </tr>
-          )
-        })}
-      </tbody>
-    </table>
-  </SettingsCard>
+      )
+    })}
+  </SettingsTable>
 )

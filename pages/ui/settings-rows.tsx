@@ -178,6 +178,31 @@ export const settingsTableClass = cn(
   '[&_:is(td,th):last-child]:sticky [&_:is(td,th):last-child]:right-0 [&_:is(td,th):last-child]:bg-surface-raised',
 )
 
+interface SettingsTableProps {
+  /** The class of each column's heading. One with `*:sr-only` is only read out. */
+  columns: Readonly<Record<string, string>>
+  className?: string
+  /** The rows. */
+  children: ReactNode
+}
+
+export const SettingsTable = ({ columns, className, children }: SettingsTableProps) => (
+  <SettingsCard className="@container overflow-x-auto">
+    <table className={cn(settingsTableClass, className)}>
+      <thead>
+        <tr>
+          {Object.entries(columns).map(([heading, headingClass]) => (
+            <th key={heading} className={headingClass}>
+              <span>{heading}</span>
+            </th>
+          ))}
+        </tr>
+      </thead>
+      <tbody>{children}</tbody>
+    </table>
+  </SettingsCard>
+)
+
 /** Of a row that leads somewhere. It lights up to its end, where what can be done with it covers what scrolls below. */
 export const settingsLinkRowClass =
   'relative hover:bg-hover [&:hover>:last-child]:bg-[linear-gradient(var(--hover),var(--hover))]'

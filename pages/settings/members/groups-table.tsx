@@ -4,10 +4,10 @@ import { usePermissions } from '@/core/permissions'
 import type { OrgGroup, OrgUser } from '@/core/records'
 import { cn } from '@/ui/cn'
 import { ActionsMenu, MenuItem } from '@/ui/menu'
-import { SettingsCard, settingsTableClass } from '@/ui/settings-rows'
-import { EmptyList, EmptyState } from '@/ui/states'
+import { SettingsTable } from '@/ui/settings-rows'
+import { EmptyList } from '@/ui/states'
 import { GrowingRows } from '../growing-rows'
-import type { DirectoryListProps } from './members-table'
+import { type DirectoryListProps, NothingFound } from './members-table'
 
 /** Holds every member by itself. */
 export const isEveryone = ({ name }: OrgGroup): boolean => name === 'Everyone'
@@ -35,46 +35,35 @@ export function GroupsTable({ users, groups, query, onOpen }: Omit<DirectoryList
   const mayManage = usePermissions().can('canManageGroups')
   const counts = useMemo(() => countMembers(users), [users])
   const found = groups.filter(({ name }) => name.toLowerCase().includes(query))
-  if (found.length === 0)
-    return (
-      <SettingsCard className="flex">
-        <EmptyState title="No groups match your search" />
-      </SettingsCard>
-    )
+  if (found.length === 0) return <NothingFound noun="groups" />
   return (
-    <SettingsCard className="@container overflow-x-auto">
-      <table className={cn(settingsTableClass, 'min-w-0')}>
-        <thead>
-          <tr>
-            <th className="@min-[26rem]:w-2/5">Group</th>
-            <th className="w-24">Members</th>
-            <th className={descriptionClass}>Description</th>
-            <th className="w-14">
-              <span className="sr-only">Actions</span>
-            </th>
+    <SettingsTable
+      className="min-w-0"
+      columns={{
+        Group: '@min-[26rem]:w-2/5',
+        Members: 'w-24',
+        Description: descriptionClass,
+        Actions: 'w-14 *:sr-only',
+      }}
+    >
+      <GrowingRows rows={found}>
+        {(group) => (
+          <tr key={group.id}>
+            <td className="truncate font-medium" title={group.name}>
+              {group.name}
+            </td>
+            <td className="tabular-nums">{(counts.get(group.id) ?? 0).toLocaleString()}</td>
+            <td
+              className={cn(descriptionClass, 'truncate text-muted-foreground')}
+              title={group.description || undefined}
+            >
+              {group.description || 'No description'}
+            </td>
+            <td className="text-right">{mayManage && <GroupMenu group={group} onOpen={onOpen} />}</td>
           </tr>
-        </thead>
-        <tbody>
-          <GrowingRows rows={found}>
-            {(group) => (
-              <tr key={group.id}>
-                <td className="truncate font-medium" title={group.name}>
-                  {group.name}
-                </td>
-                <td className="tabular-nums">{(counts.get(group.id) ?? 0).toLocaleString()}</td>
-                <td
-                  className={cn(descriptionClass, 'truncate text-muted-foreground')}
-                  title={group.description || undefined}
-                >
-                  {group.description || 'No description'}
-                </td>
-                <td className="text-right">{mayManage && <GroupMenu group={group} onOpen={onOpen} />}</td>
-              </tr>
-            )}
-          </GrowingRows>
-        </tbody>
-      </table>
-    </SettingsCard>
+        )}
+      </GrowingRows>
+    </SettingsTable>
   )
 }
 

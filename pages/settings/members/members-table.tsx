@@ -15,8 +15,9 @@ import { IconButton } from '@/ui/icon-button'
 import { orgUserDisplayName } from '@/ui/members'
 import { Menu, MenuItem } from '@/ui/menu'
 import { Select, SelectItems } from '@/ui/select'
-import { SettingsCard, SettingsChip, settingsTableClass } from '@/ui/settings-rows'
+import { SettingsCard, SettingsChip, SettingsTable } from '@/ui/settings-rows'
 import { Spinner } from '@/ui/spinner'
+import { EmptyState } from '@/ui/states'
 import { Tooltip } from '@/ui/tooltip'
 import type { DirectoryChanges } from './directory-changes'
 import { GrowingRows } from '../growing-rows'
@@ -36,6 +37,12 @@ export interface DirectoryListProps {
   onOpen: (dialog: DirectoryDialog) => void
 }
 
+export const NothingFound = ({ noun }: { noun: string }) => (
+  <SettingsCard className="flex">
+    <EmptyState title={`No ${noun} match your search`} />
+  </SettingsCard>
+)
+
 export const MembersTable = memo(function MembersTable({
   users,
   query,
@@ -43,30 +50,22 @@ export const MembersTable = memo(function MembersTable({
   onOpen,
 }: DirectoryListProps) {
   const found = users.filter(({ name, email }) => `${name ?? ''} ${email}`.toLowerCase().includes(query))
+  if (found.length === 0) return <NothingFound noun="members" />
   return (
-    <SettingsCard className="@container overflow-x-auto">
-      <table className={cn(settingsTableClass, 'min-w-124')}>
-        <thead>
-          <tr>
-            <th>Name</th>
-            <th className="w-30">Role</th>
-            <th className="w-40">Groups</th>
-            <th className={cn(joinedClass, 'w-26')}>Joined</th>
-            <th className="w-14">
-              <span className="sr-only">Actions</span>
-            </th>
-          </tr>
-        </thead>
-        <tbody>
-          <GrowingRows rows={found}>
-            {(user) => <MemberRow key={user.id} user={user} changes={changes} onOpen={onOpen} />}
-          </GrowingRows>
-        </tbody>
-      </table>
-      {found.length === 0 && (
-        <p className="px-4 py-10 text-center text-muted-foreground">No members match your search</p>
-      )}
-    </SettingsCard>
+    <SettingsTable
+      className="min-w-124"
+      columns={{
+        Name: '',
+        Role: 'w-30',
+        Groups: 'w-40',
+        Joined: cn(joinedClass, 'w-26'),
+        Actions: 'w-14 *:sr-only',
+      }}
+    >
+      <GrowingRows rows={found}>
+        {(user) => <MemberRow key={user.id} user={user} changes={changes} onOpen={onOpen} />}
+      </GrowingRows>
+    </SettingsTable>
   )
 })
 

@@ -5,9 +5,8 @@ import { useMemoryGroups } from '@/core/data/memory-groups'
 import type { MemoryGroup } from '@/core/endpoints/memory'
 import { formatDate } from '@/core/time-text'
 import { Button } from '@/ui/button'
-import { cn } from '@/ui/cn'
 import { LoadedList } from '@/ui/loaded-list'
-import { SettingsCard, SettingsChip, settingsLinkRowClass, settingsTableClass } from '@/ui/settings-rows'
+import { SettingsChip, settingsLinkRowClass, SettingsTable } from '@/ui/settings-rows'
 import { EmptyList } from '@/ui/states'
 import { GrowingRows } from '../growing-rows'
 import { SettingsHeaderActions } from '../header-actions'
@@ -50,44 +49,34 @@ export function MemorySystemsTab() {
           />
         }
       >
-        <SettingsCard className="@container overflow-x-auto">
-          <table className={cn(settingsTableClass, 'min-w-0')}>
-            <thead>
-              <tr>
-                <th className="w-2/5">Name</th>
-                <th>Projects</th>
-                <th className="w-28 @max-[26rem]:hidden">Created</th>
+        <SettingsTable
+          className="min-w-0"
+          columns={{ Name: 'w-2/5', Projects: '', Created: 'w-28 @max-[26rem]:hidden' }}
+        >
+          <GrowingRows rows={groups}>
+            {(group) => (
+              <tr key={group.id} className={settingsLinkRowClass}>
+                <td>
+                  <button
+                    type="button"
+                    onClick={() => setSelectedId(group.id)}
+                    // It takes the clicks of the whole row.
+                    className="block max-w-full truncate text-left font-medium after:absolute after:inset-0 after:z-1"
+                  >
+                    {group.name}
+                  </button>
+                  {group.description && (
+                    <p className="truncate text-sm text-muted-foreground">{group.description}</p>
+                  )}
+                </td>
+                <td>
+                  <MemoryGroupProjectChips group={group} />
+                </td>
+                <td className="text-muted-foreground @max-[26rem]:hidden">{formatDate(group.created_at)}</td>
               </tr>
-            </thead>
-            <tbody>
-              <GrowingRows rows={groups}>
-                {(group) => (
-                  <tr key={group.id} className={settingsLinkRowClass}>
-                    <td>
-                      <button
-                        type="button"
-                        onClick={() => setSelectedId(group.id)}
-                        // It takes the clicks of the whole row.
-                        className="block max-w-full truncate text-left font-medium after:absolute after:inset-0 after:z-1"
-                      >
-                        {group.name}
-                      </button>
-                      {group.description && (
-                        <p className="truncate text-sm text-muted-foreground">{group.description}</p>
-                      )}
-                    </td>
-                    <td>
-                      <MemoryGroupProjectChips group={group} />
-                    </td>
-                    <td className="text-muted-foreground @max-[26rem]:hidden">
-                      {formatDate(group.created_at)}
-                    </td>
-                  </tr>
-                )}
-              </GrowingRows>
-            </tbody>
-          </table>
-        </SettingsCard>
+            )}
+          </GrowingRows>
+        </SettingsTable>
       </LoadedList>
 
       {selected && (

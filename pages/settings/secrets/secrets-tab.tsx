@@ -16,7 +16,7 @@ import { cn } from '@/ui/cn'
 import { ConfirmDialog } from '@/ui/confirm-dialog'
 import { IconButton } from '@/ui/icon-button'
 import { LoadedList } from '@/ui/loaded-list'
-import { SettingsCard, settingsTableClass } from '@/ui/settings-rows'
+import { SettingsTable } from '@/ui/settings-rows'
 import { Spinner } from '@/ui/spinner'
 import { EmptyList, FailureNote } from '@/ui/states'
 import { useCopied } from '@/ui/use-copied'
@@ -154,42 +154,36 @@ export function SecretsTab() {
           />
         }
       >
-        <SettingsCard className="overflow-x-auto">
-          <table className={cn(settingsTableClass, 'max-lg:min-w-0')}>
-            <thead>
-              <tr>
-                <th className="w-[30%] max-lg:w-[42%]">Name</th>
-                <th>Value</th>
-                <th className="w-26 max-lg:hidden">Created</th>
-                <th className="w-26 max-lg:hidden">Last used</th>
-                <th className="w-21">
-                  <span className="sr-only">Actions</span>
-                </th>
-              </tr>
-            </thead>
-            <tbody>
-              {data.map((secret) => (
-                <SecretRow
-                  key={secret.id}
-                  secret={secret}
-                  name={secret.name}
-                  value={secret.id === revealedId ? values.get(secret.id) : undefined}
-                  isBeingDeleted={secret.id === deletedId}
-                  onReveal={async () => {
-                    const isNew = !values.has(secret.id)
-                    const value = await fetchValue(secret.id, 'Failed to reveal secret')
-                    if (value !== undefined) setRevealedId(secret.id)
-                    // It has just been used.
-                    if (isNew) void reload()
-                  }}
-                  onHide={() => setRevealedId(undefined)}
-                  onRead={() => fetchValue(secret.id, 'Failed to copy secret')}
-                  onOpen={setDialog}
-                />
-              ))}
-            </tbody>
-          </table>
-        </SettingsCard>
+        <SettingsTable
+          className="max-lg:min-w-0"
+          columns={{
+            Name: 'w-[30%] max-lg:w-[42%]',
+            Value: '',
+            Created: 'w-26 max-lg:hidden',
+            'Last used': 'w-26 max-lg:hidden',
+            Actions: 'w-21 *:sr-only',
+          }}
+        >
+          {data.map((secret) => (
+            <SecretRow
+              key={secret.id}
+              secret={secret}
+              name={secret.name}
+              value={secret.id === revealedId ? values.get(secret.id) : undefined}
+              isBeingDeleted={secret.id === deletedId}
+              onReveal={async () => {
+                const isNew = !values.has(secret.id)
+                const value = await fetchValue(secret.id, 'Failed to reveal secret')
+                if (value !== undefined) setRevealedId(secret.id)
+                // It has just been used.
+                if (isNew) void reload()
+              }}
+              onHide={() => setRevealedId(undefined)}
+              onRead={() => fetchValue(secret.id, 'Failed to copy secret')}
+              onOpen={setDialog}
+            />
+          ))}
+        </SettingsTable>
       </LoadedList>
 
       {dialog?.kind === 'add' && (

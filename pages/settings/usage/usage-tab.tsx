@@ -7,7 +7,6 @@ import { queryKeys } from '@/core/query/query-keys'
 import { useLastAnswer } from '@/core/query/use-last-answer'
 import { avatarLook } from '@/core/theme/avatar-color'
 import { Button } from '@/ui/button'
-import { cn } from '@/ui/cn'
 import { LoadedList } from '@/ui/loaded-list'
 import { Select, SelectItems } from '@/ui/select'
 import {
@@ -16,7 +15,7 @@ import {
   SettingsSectionStack,
   SettingsStatGrid,
   SettingsStatTile,
-  settingsTableClass,
+  SettingsTable,
 } from '@/ui/settings-rows'
 import { FailureNote } from '@/ui/states'
 import { GrowingRows } from '../growing-rows'
@@ -155,57 +154,50 @@ interface UsageShareTableProps {
 /** So that a small share can be seen too. */
 const SMALLEST_BAR = 2
 
-const UsageShareTable = ({ heading, rows, emptyText }: UsageShareTableProps) => (
-  <SettingsCard className="overflow-x-auto">
-    {rows.length === 0 ? (
-      <p className="px-4 py-8 text-center text-muted-foreground">{emptyText}</p>
-    ) : (
-      <table className={cn(settingsTableClass, 'min-w-[26rem]')}>
-        <thead>
-          <tr>
-            <th>{heading}</th>
-            <th className="w-1/4">
-              <span className="sr-only">Share of tokens</span>
-            </th>
-            <th className="w-24 text-right">Tokens</th>
-            <th className="w-20 text-right">Share</th>
+const UsageShareTable = ({ heading, rows, emptyText }: UsageShareTableProps) =>
+  rows.length === 0 ? (
+    <SettingsCard className="px-4 py-8 text-center text-muted-foreground">{emptyText}</SettingsCard>
+  ) : (
+    <SettingsTable
+      className="min-w-[26rem]"
+      columns={{
+        [heading]: '',
+        'Share of tokens': 'w-1/4 *:sr-only',
+        Tokens: 'w-24 text-right',
+        Share: 'w-20 text-right',
+      }}
+    >
+      <GrowingRows rows={rows}>
+        {({ id, name, detail, tokens, share, initials }) => (
+          <tr key={id}>
+            <td>
+              <div className="flex items-center gap-3">
+                {initials && (
+                  <span
+                    aria-hidden
+                    style={avatarLook(id)}
+                    className="grid size-8 shrink-0 place-items-center rounded-full text-2xs font-semibold"
+                  >
+                    {initials}
+                  </span>
+                )}
+                <div className="min-w-0">
+                  <p title={name} className="truncate font-medium">
+                    {name}
+                  </p>
+                  <p title={detail} className="truncate text-sm text-muted-foreground">
+                    {detail}
+                  </p>
+                </div>
+              </div>
+            </td>
+            <td>
+              <ShareBar share={share} />
+            </td>
+            <td className="text-right tabular-nums">{formatTokenCount(tokens)}</td>
+            <td className="text-right text-muted-foreground tabular-nums">{share.toFixed(1)}%</td>
           </tr>
-        </thead>
-        <tbody>
-          <GrowingRows rows={rows}>
-            {({ id, name, detail, tokens, share, initials }) => (
-              <tr key={id}>
-                <td>
-                  <div className="flex items-center gap-3">
-                    {initials && (
-                      <span
-                        aria-hidden
-                        style={avatarLook(id)}
-                        className="grid size-8 shrink-0 place-items-center rounded-full text-2xs font-semibold"
-                      >
-                        {initials}
-                      </span>
-                    )}
-                    <div className="min-w-0">
-                      <p title={name} className="truncate font-medium">
-                        {name}
-                      </p>
-                      <p title={detail} className="truncate text-sm text-muted-foreground">
-                        {detail}
-                      </p>
-                    </div>
-                  </div>
-                </td>
-                <td>
-                  <ShareBar share={share} />
-                </td>
-                <td className="text-right tabular-nums">{formatTokenCount(tokens)}</td>
-                <td className="text-right text-muted-foreground tabular-nums">{share.toFixed(1)}%</td>
-              </tr>
-            )}
-          </GrowingRows>
-        </tbody>
-      </table>
-    )}
-  </SettingsCard>
-)
+        )}
+      </GrowingRows>
+    </SettingsTable>
+  )
