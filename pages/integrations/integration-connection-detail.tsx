@@ -1,5 +1,5 @@
 /** One connection to an outside service: what agents may do with it, and who may use it. */
-import { type ReactNode, useState } from 'react'
+import { useState } from 'react'
 import { useWorkspaceQuery } from '@/core/data/workspace-query'
 import { type IntegrationRecord, integrationsApi } from '@/core/endpoints/integrations'
 import { outdate, tellOtherWindows } from '@/core/query/other-windows'
@@ -12,6 +12,7 @@ import { Button } from '@/ui/button'
 import { ChangedElsewhereNotes } from '@/ui/changed-elsewhere'
 import { Field } from '@/ui/field'
 import { Input } from '@/ui/input'
+import { SettingsSection } from '@/ui/settings-rows'
 import { FailureNote } from '@/ui/states'
 import { Tab, TabList, TabPanel, Tabs } from '@/ui/tabs'
 import { useWork } from '@/ui/use-work'
@@ -195,7 +196,7 @@ export function IntegrationConnectionDetail({ page, record: opened }: Integratio
               onSave={connection.renameConnection}
             />
             {requests.length > 0 && (
-              <Section title="Access requests">
+              <SettingsSection heading="h3" title="Access requests">
                 <ul className="divide-y divide-border">
                   {requests.map((request) => (
                     <AccessRequestRow
@@ -211,9 +212,10 @@ export function IntegrationConnectionDetail({ page, record: opened }: Integratio
                     />
                   ))}
                 </ul>
-              </Section>
+              </SettingsSection>
             )}
-            <Section
+            <SettingsSection
+              heading="h3"
               title="Sharing"
               description="People you share with can use this connection in their agents."
             >
@@ -223,7 +225,7 @@ export function IntegrationConnectionDetail({ page, record: opened }: Integratio
                 onShare={connection.shareConnection}
                 onRevoke={connection.revokeConnectionShare}
               />
-            </Section>
+            </SettingsSection>
             <DangerZone>
               <DangerZoneAction
                 title="Disconnect"
@@ -241,20 +243,6 @@ export function IntegrationConnectionDetail({ page, record: opened }: Integratio
     </AppDetailHeader>
   )
 }
-
-interface SectionProps {
-  title: string
-  description?: string
-  children: ReactNode
-}
-
-export const Section = ({ title, description, children }: SectionProps) => (
-  <section>
-    <h3 className="font-medium">{title}</h3>
-    {description && <p className="text-sm text-muted-foreground">{description}</p>}
-    <div className="mt-2">{children}</div>
-  </section>
-)
 
 interface NameFormProps {
   label: string

@@ -5,7 +5,7 @@ import { useMcpServerTools } from '@/core/data/mcp'
 import type { McpServerConfig } from '@/core/records'
 import { Button } from '@/ui/button'
 import { Switch } from '@/ui/choice'
-import { SettingsCard } from '@/ui/settings-rows'
+import { SettingsCard, SettingsSection } from '@/ui/settings-rows'
 import { FailureNote } from '@/ui/states'
 import { Tab, TabList, TabPanel, Tabs } from '@/ui/tabs'
 import {
@@ -17,7 +17,6 @@ import {
 } from '../app-detail'
 import { McpStatusMark } from '../connected-apps-list'
 import { mcpToolListItem } from '../connection-helpers'
-import { Section } from '../integration-connection-detail'
 import { type McpCatalogEntry, matchMcpCatalogEntry } from '../mcp-catalog'
 import { connectAgainLabel } from './mcp-status'
 import { McpShareSettings } from './mcp-share-settings'
@@ -142,9 +141,13 @@ export function McpConnectionDetail({ mcp, target, onBack, onRemoved }: McpConne
           )}
           <TabPanel value="settings" className="flex flex-col gap-6 px-6 py-4">
             {isOwn && (
-              <Section title="Sharing" description="People you share with use your account for this app.">
+              <SettingsSection
+                heading="h3"
+                title="Sharing"
+                description="People you share with use your account for this app."
+              >
                 <McpShareSettings serverId={server.id} />
-              </Section>
+              </SettingsSection>
             )}
             {isEditor && <WorkspaceSettings mcp={mcp} server={server} />}
             <DangerZone>
@@ -174,7 +177,9 @@ export function McpConnectionDetail({ mcp, target, onBack, onRemoved }: McpConne
           {tools()}
           {skills && (
             <div className="mt-6">
-              <Section title="Skills">{skills}</Section>
+              <SettingsSection heading="h3" title="Skills">
+                {skills}
+              </SettingsSection>
             </div>
           )}
         </div>
@@ -184,7 +189,7 @@ export function McpConnectionDetail({ mcp, target, onBack, onRemoved }: McpConne
 }
 
 const WorkspaceSettings = ({ mcp, server }: { mcp: McpConnections; server: McpServerConfig }) => (
-  <Section title="Workspace">
+  <SettingsSection heading="h3" title="Workspace">
     <SettingsCard className="divide-y divide-border">
       <div className="px-4 py-3 [&_label]:font-medium">
         <Switch
@@ -211,5 +216,5 @@ const WorkspaceSettings = ({ mcp, server }: { mcp: McpConnections; server: McpSe
         </Button>
       </div>
     </SettingsCard>
-  </Section>
+  </SettingsSection>
 )

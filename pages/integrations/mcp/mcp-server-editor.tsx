@@ -55,8 +55,7 @@ function nameErrorOf(name: string, takenNames: readonly string[]): string | unde
 }
 
 interface McpServerEditorProps {
-  /** None closes the dialog. */
-  draft: McpServerDraft | undefined
+  draft: McpServerDraft
   takenNames: readonly string[]
   secretNames: readonly string[]
   redirectUri: string | undefined
@@ -71,11 +70,7 @@ interface McpServerEditorProps {
   onConnect: (options: { skipTest: boolean }) => void
 }
 
-export function McpServerEditor({ draft, ...props }: McpServerEditorProps) {
-  return draft && <OpenEditor draft={draft} {...props} />
-}
-
-function OpenEditor({
+export function McpServerEditor({
   draft,
   takenNames,
   secretNames,
@@ -89,7 +84,7 @@ function OpenEditor({
   onChange: change,
   onClose,
   onConnect,
-}: McpServerEditorProps & { draft: McpServerDraft }) {
+}: McpServerEditorProps) {
   const { transport, url, command, auth } = draft
   const nameError = nameErrorOf(draft.name.trim(), takenNames)
   const place = (transport === 'remote' ? url : command).trim()
@@ -235,11 +230,12 @@ function OpenEditor({
   )
 }
 
-interface McpAdvancedOAuthSectionProps extends Pick<McpServerEditorProps, 'secretNames' | 'redirectUri'> {
-  draft: McpServerDraft
+interface McpAdvancedOAuthSectionProps extends Pick<
+  McpServerEditorProps,
+  'draft' | 'secretNames' | 'redirectUri' | 'onChange'
+> {
   /** What is wrong can only be mended in here. */
   forceOpen: boolean
-  onChange: (fields: Partial<McpServerDraft>) => void
 }
 
 function McpAdvancedOAuthSection({

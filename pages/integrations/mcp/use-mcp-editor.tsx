@@ -140,7 +140,7 @@ export function useMcpEditor(operations: McpOperations, place: string) {
   }
 
   const takenNames = all.filter(({ id, name }) => id !== draft?.id && name !== begun).map(({ name }) => name)
-  const dialog = (
+  const dialog = draft && (
     <McpServerEditor
       {...{ draft, takenNames, secretNames, error, busy, testFailed, signingIn }}
       testing={testing && busy}

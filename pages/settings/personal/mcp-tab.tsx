@@ -30,16 +30,27 @@ export const McpTab = () => (
 interface AiAppGuide {
   value: string
   label: string
-  steps: readonly { text: ReactNode; snippet?: { label: string; value: string } }[]
-  note?: ReactNode
+  steps: readonly (string | { text: string; snippet: { label: string; value: string } })[]
+  note?: string
 }
 
-const Emphasis = ({ children }: { children: ReactNode }) => (
-  <span className="font-medium text-foreground">{children}</span>
-)
-const Code = ({ children }: { children: ReactNode }) => (
-  <code className="rounded-sm bg-muted px-1 font-mono text-xs">{children}</code>
-)
+/** "**Plugins**" stands out, and "`/mcp`" is typed. */
+const marked = (text: string): ReactNode =>
+  text.split(/(\*\*.+?\*\*|`.+?`)/).map((part, place) => {
+    if (part.startsWith('**'))
+      return (
+        <span key={place} className="font-medium text-foreground">
+          {part.slice(2, -2)}
+        </span>
+      )
+    return part.startsWith('`') ? (
+      <code key={place} className="rounded-sm bg-muted px-1 font-mono text-xs">
+        {part.slice(1, -1)}
+      </code>
+    ) : (
+      part
+    )
+  })
 
 const SIGN_IN_STEP_TEXT = 'sign in to Orvel and choose a workspace.'
 
@@ -48,44 +59,19 @@ const AI_APP_GUIDES: readonly AiAppGuide[] = [
     value: 'claude',
     label: 'Claude',
     steps: [
-      {
-        text: (
-          <>
-            Open <Emphasis>Settings &gt; Connectors</Emphasis> and select{' '}
-            <Emphasis>Add custom connector</Emphasis>.
-          </>
-        ),
-      },
-      { text: 'Paste the server URL and add the connector.' },
-      { text: `Connect it, then ${SIGN_IN_STEP_TEXT}` },
+      'Open **Settings > Connectors** and select **Add custom connector**.',
+      'Paste the server URL and add the connector.',
+      `Connect it, then ${SIGN_IN_STEP_TEXT}`,
     ],
-    note: (
-      <>
-        On Team and Enterprise plans, an owner adds the connector first in{' '}
-        <Emphasis>Admin settings &gt; Connectors</Emphasis>.
-      </>
-    ),
+    note: 'On Team and Enterprise plans, an owner adds the connector first in **Admin settings > Connectors**.',
   },
   {
     value: 'chatgpt',
     label: 'ChatGPT',
     steps: [
-      {
-        text: (
-          <>
-            On the web, open <Emphasis>Plugins</Emphasis>, select <Emphasis>+</Emphasis>, then{' '}
-            <Emphasis>Add custom MCP server</Emphasis>.
-          </>
-        ),
-      },
-      {
-        text: (
-          <>
-            Name it <Code>Orvel</Code> and paste the server URL.
-          </>
-        ),
-      },
-      { text: `Choose OAuth if asked, then ${SIGN_IN_STEP_TEXT}` },
+      'On the web, open **Plugins**, select **+**, then **Add custom MCP server**.',
+      'Name it `Orvel` and paste the server URL.',
+      `Choose OAuth if asked, then ${SIGN_IN_STEP_TEXT}`,
     ],
     note: 'Full MCP support needs a Business, Enterprise or Edu plan.',
   },
@@ -94,46 +80,23 @@ const AI_APP_GUIDES: readonly AiAppGuide[] = [
     label: 'Cursor',
     steps: [
       {
-        text: (
-          <>
-            Add this to <Code>~/.cursor/mcp.json</Code>.
-          </>
-        ),
+        text: 'Add this to `~/.cursor/mcp.json`.',
         snippet: {
           label: 'Cursor configuration',
           value: JSON.stringify({ mcpServers: { orvel: { url: MCP_BASE_URL } } }, null, 2),
         },
       },
-      {
-        text: (
-          <>
-            Open <Emphasis>Customize</Emphasis> and turn on Orvel.
-          </>
-        ),
-      },
-      { text: `When prompted, ${SIGN_IN_STEP_TEXT}` },
+      'Open **Customize** and turn on Orvel.',
+      `When prompted, ${SIGN_IN_STEP_TEXT}`,
     ],
   },
   {
     value: 'vscode',
     label: 'VS Code',
     steps: [
-      {
-        text: (
-          <>
-            Run <Emphasis>MCP: Add Server</Emphasis> from the Command Palette.
-          </>
-        ),
-      },
-      {
-        text: (
-          <>
-            Choose <Emphasis>HTTP</Emphasis>, paste the server URL, and enter <Code>orvel</Code> as the server
-            ID.
-          </>
-        ),
-      },
-      { text: `When prompted, ${SIGN_IN_STEP_TEXT}` },
+      'Run **MCP: Add Server** from the Command Palette.',
+      'Choose **HTTP**, paste the server URL, and enter `orvel` as the server ID.',
+      `When prompted, ${SIGN_IN_STEP_TEXT}`,
     ],
   },
   {
@@ -147,13 +110,7 @@ const AI_APP_GUIDES: readonly AiAppGuide[] = [
           value: `claude mcp add --transport http orvel ${MCP_BASE_URL}`,
         },
       },
-      {
-        text: (
-          <>
-            In a Claude Code session, run <Code>/mcp</Code>, then {SIGN_IN_STEP_TEXT}
-          </>
-        ),
-      },
+      `In a Claude Code session, run \`/mcp\`, then ${SIGN_IN_STEP_TEXT}`,
     ],
   },
 ]
@@ -183,7 +140,7 @@ function ConnectAiAppCard() {
         <div className="flex flex-col gap-4 p-4">
           <SettingsSegmentedTabs label="AI app" value={app} onChange={setApp} options={AI_APP_GUIDES} />
           <ol className="flex flex-col gap-3">
-            {steps.map(({ text, snippet }, place) => (
+            {steps.map((step, place) => (
               <li key={place} className="flex gap-3">
                 <span
                   aria-hidden
@@ -192,13 +149,13 @@ function ConnectAiAppCard() {
                   {place + 1}
                 </span>
                 <div className="flex min-w-0 flex-1 flex-col gap-2 text-muted-foreground">
-                  <p>{text}</p>
-                  {snippet && <CopySnippet {...snippet} />}
+                  <p>{marked(typeof step === 'string' ? step : step.text)}</p>
+                  {typeof step !== 'string' && <CopySnippet {...step.snippet} />}
                 </div>
               </li>
             ))}
           </ol>
-          {note && <p className="pl-8 text-sm text-muted-foreground">{note}</p>}
+          {note && <p className="pl-8 text-sm text-muted-foreground">{marked(note)}</p>}
         </div>
       </SettingsCard>
     </SettingsSection>
