@@ -44,6 +44,7 @@ export default defineConfig({
         test: {
           ...patience,
           name: 'unit',
+          expect: { poll: { timeout: 10_000 } },
           include: ['{host,pages,practice,scripts}/**/*.test.{ts,tsx}'],
           pool: 'threads',
           isolate: false,

@@ -5,7 +5,7 @@
 import { cpus } from 'node:os'
 
 import type { Window } from 'happy-dom'
-import { afterAll, afterEach, beforeAll, vi } from 'vitest'
+import { afterAll, afterEach, beforeAll, expect, vi } from 'vitest'
 
 // Our own modules keep stores, caches and accounts. Each file loads them anew.
 vi.resetModules()
@@ -15,15 +15,19 @@ const pageAddress = hasPage ? location.href : ''
 const endTimers = followTimers()
 const joinChannels = separateChannels()
 const { waitFor } = vi
+const { poll } = expect
 /** How long a machine at rest may take for what a test waits for. */
 let patience = 10_000
 /** A file that has failed needn't be sure of the rest. */
 const AFTER_FAILURE_MS = 2000
-const MOST_SEARCHES = 6
+/** Then it is no longer the machine. */
+const LONGEST_SEARCH_MS = 50_000
 // Unless told otherwise, it gives up after a second.
 vi.waitFor = (check, options) =>
   options ? waitFor(check, options) : searchPatiently(() => waitFor(check, patience))
+expect.poll = (...given) => patientMatchers(() => poll(...given)) as ReturnType<typeof poll>
 const { setImmediate } = globalThis
+const clock = performance.now.bind(performance)
 let forgetPatience = () => {}
 const endListeners = hasPage ? [window, document].map(followListeners) : []
 
@@ -56,6 +60,7 @@ afterAll(async () => {
   forgetPatience()
   vi.resetConfig()
   vi.waitFor = waitFor
+  expect.poll = poll
   vi.useRealTimers()
   vi.unstubAllGlobals()
   vi.unstubAllEnvs()
@@ -68,17 +73,30 @@ afterAll(async () => {
 
 /** Searches again as long as the machine is so busy that what is missing may only be late. */
 async function searchPatiently<Found>(search: () => Promise<Found>): Promise<Found> {
-  for (let searches = 1; ; searches++) {
+  const end = clock() + LONGEST_SEARCH_MS
+  for (;;) {
     const before = workOfMachine()
     try {
       return await search()
     } catch (error) {
-      const now = workOfMachine()
-      const isBusy = now.idle - before.idle < (now.all - before.all) / 2
-      if (!isBusy || searches === MOST_SEARCHES || patience === AFTER_FAILURE_MS) throw error
+      const after = workOfMachine()
+      const isBusy = after.idle - before.idle < (after.all - before.all) / 2
+      if (isBusy && clock() < end && patience !== AFTER_FAILURE_MS) continue
+      // What has failed is the line that waits, not this one.
+      const lines = (error as Error).stack?.split('\n').filter((line) => !line.includes('/vitest.setup.ts'))
+      throw Object.assign(error as Error, { stack: lines?.join('\n') })
     }
   }
 }
+
+/** Each begins a poll of its own for every search. */
+const patientMatchers = (begin: () => object): object =>
+  new Proxy(begin, {
+    get: (_, name) =>
+      name === 'not'
+        ? patientMatchers(() => Reflect.get(begin(), name))
+        : (...expected: unknown[]) => searchPatiently(async () => Reflect.get(begin(), name)(...expected)),
+  })
 
 function workOfMachine() {
   const times = cpus().map((cpu) => cpu.times)

@@ -17,11 +17,18 @@ import {
 import { WebSocketServer } from 'ws'
 import type { WebSocket } from 'ws'
 
+import { readToken } from '@practice/signed-token'
+
 import { Client, PING_SECONDS } from './client'
 import { Room } from './room'
 import type { RoomListener } from './room'
-import { readToken } from './token'
-import type { Claims } from './token'
+
+/** What a ticket says: the identity in the room, and the room. */
+export interface Claims {
+  sub: string
+  name?: string
+  video: { room: string }
+}
 
 /** A client drops its socket when it has heard nothing for so long. */
 const SILENCE_SECONDS = 15
@@ -59,7 +66,11 @@ export class MediaRooms {
   upgrade(request: IncomingMessage, stream: Duplex, head: Buffer): void {
     const { searchParams } = new URL(request.url ?? '', 'http://practice')
     const bearer = request.headers.authorization?.replace(/^Bearer /, '')
-    const claims = readToken(this.secret, searchParams.get('access_token') ?? bearer ?? '')
+    const claims = readToken<Claims>(
+      this.secret,
+      searchParams.get('access_token') ?? bearer ?? '',
+      Date.now(),
+    )
     const join = claims && readJoinRequest(searchParams.get('join_request') ?? '')
     if (!join || this.ended.has(claims.video.room)) {
       stream.end('HTTP/1.1 401 Unauthorized\r\n\r\n')

@@ -4,6 +4,8 @@
  */
 import { createHash, generateKeyPairSync, randomBytes, sign, verify } from 'node:crypto'
 
+import { partOf } from '@practice/signed-token'
+
 import { Refusal } from '../http/call'
 import { worldPart } from '../world'
 import type { World } from '../world'
@@ -98,8 +100,7 @@ export function personOfToken(world: World, token: string): Person & { sub: stri
 }
 
 function signToken(world: World, claims: object): string {
-  const encode = (value: object) => Buffer.from(JSON.stringify(value)).toString('base64url')
-  const signed = `${encode({ alg: 'ES256', typ: 'JWT', kid: 'practice' })}.${encode(claims)}`
+  const signed = `${partOf({ alg: 'ES256', typ: 'JWT', kid: 'practice' })}.${partOf(claims)}`
   const key = { key: part(world).keys.privateKey, dsaEncoding: 'ieee-p1363' } as const
   return `${signed}.${sign('sha256', Buffer.from(signed), key).toString('base64url')}`
 }

@@ -2,7 +2,9 @@
  * Access tokens (signed, short-lived) and refresh tokens (one use each). A refresh token that comes again soon was
  * sent by someone who never saw the answer. One that comes later was copied: its whole session ends.
  */
-import { createHmac, randomBytes, timingSafeEqual } from 'node:crypto'
+import { randomBytes } from 'node:crypto'
+
+import { readToken, signToken } from '@practice/signed-token'
 
 import { Refusal } from '../http/call'
 import { newId, worldPart } from '../world'
@@ -66,8 +68,9 @@ export function refreshSession(world: World, refreshToken: string): TokenPair {
 
 /** The user whom the access token names; none when it is forged, expired or its session has ended. */
 export function userIdOfToken(world: World, token: string): string | null {
-  const session = sessionOfToken(world, token)
-  return session?.userId ?? null
+  const claims = readClaims(world, token)
+  const session = claims && tokenPart(world).sessions.get(claims.sid)
+  return session && claims.nr > session.expired ? session.userId : null
 }
 
 export function endSession(world: World, token: string): void {
@@ -95,6 +98,9 @@ interface Claims {
   exp: number
 }
 
+const readClaims = (world: World, token: string) =>
+  readToken<Claims>(tokenPart(world).secret, token, world.now().getTime())
+
 function issuePair(world: World, id: string, session: Session): TokenPair {
   const now = Math.floor(world.now().getTime() / 1000)
   session.issued += 1
@@ -105,28 +111,5 @@ function issuePair(world: World, id: string, session: Session): TokenPair {
     iat: now,
     exp: now + ACCESS_SECONDS,
   }
-  const signed = `${encode({ alg: 'HS256', typ: 'JWT' })}.${encode(claims)}`
-  return { token: `${signed}.${signature(world, signed)}`, refresh_token: session.refreshToken }
+  return { token: signToken(tokenPart(world).secret, claims), refresh_token: session.refreshToken }
 }
-
-function sessionOfToken(world: World, token: string): Session | null {
-  const claims = readClaims(world, token)
-  const session = claims && tokenPart(world).sessions.get(claims.sid)
-  if (!session || claims.exp * 1000 <= world.now().getTime()) return null
-  return claims.nr > session.expired ? session : null
-}
-
-/** The claims of a token that this world signed, expired or not. */
-function readClaims(world: World, token: string): Claims | null {
-  const [header, claims, given] = token.split('.')
-  if (!header || !claims || !given) return null
-  const expected = Buffer.from(signature(world, `${header}.${claims}`))
-  const found = Buffer.from(given)
-  if (found.length !== expected.length || !timingSafeEqual(found, expected)) return null
-  return JSON.parse(Buffer.from(claims, 'base64url').toString()) as Claims
-}
-
-const encode = (value: object): string => Buffer.from(JSON.stringify(value)).toString('base64url')
-
-const signature = (world: World, text: string): string =>
-  createHmac('sha256', tokenPart(world).secret).update(text).digest('base64url')

@@ -3,8 +3,8 @@ import { randomBytes } from 'node:crypto'
 
 import type { JamJoinRequest, JamTranscriptSegment } from '@/core/endpoints/jams'
 import type { Jam } from '@/core/records'
-import { MediaRooms } from '@practice/media-room/server'
-import { mintToken } from '@practice/media-room/token'
+import { type Claims, MediaRooms } from '@practice/media-room/server'
+import { signToken } from '@practice/signed-token'
 
 import { found, Refusal, withId } from '../http/call'
 import type { CallContext } from '../http/call'
@@ -34,6 +34,7 @@ export interface StoredJam extends Jam {
 
 const jams = worldPart(() => new Map<string, StoredJam>())
 
+const TICKET_SECONDS = 6 * 3600
 const mediaSecret = worldPart(() => randomBytes(32))
 
 /** Where the people of a call see and hear each other. */
@@ -63,8 +64,10 @@ export const mediaRooms = worldPart(
 const jamOfRoom = (world: World, name: string) => activeJams(world).find((jam) => jam.sfu_room_name === name)
 
 /** A ticket for the call's media room. */
-export const mediaToken = (world: World, jam: StoredJam, identity: string, name: string): string =>
-  mintToken(mediaSecret(world), { sub: identity, name, video: { room: jam.sfu_room_name } })
+export function mediaToken(world: World, jam: StoredJam, identity: string, name: string): string {
+  const claims: Claims = { sub: identity, name, video: { room: jam.sfu_room_name } }
+  return signToken(mediaSecret(world), { ...claims, exp: Math.floor(Date.now() / 1000) + TICKET_SECONDS })
+}
 
 export const activeJams = (world: World): StoredJam[] =>
   [...jams(world).values()].filter((jam) => jam.status === 'active')
