@@ -104,6 +104,16 @@ describe('project files', () => {
     expect(await (await chatFilesApi.fetchChatFile(keys[0]!)).text()).toBe('week')
     await projectsApi.uploadFromChat(id, keys[0]!, 'data')
     expect(await projectsApi.getFileContent(id, 'data/week 15.csv')).toBe('week')
+
+    const { session_id } = await threadsApi.create(id, { title: 'Numbers', agent_type: 'cloud' })
+    const page = await workspace.listen(yara)
+    const content =
+      'What about <<file:.orvel/attachments/plan.md>> and <<file:.orvel/attachments/week_15.csv>>?'
+    page.send({ type: 'subscribe', channel: 'chat', session_id })
+    page.send({ type: 'message', session_id, content, media: keys })
+    await page.next('message')
+    expect(await projectsApi.getFileContent(id, '.orvel/attachments/week_15.csv')).toBe('week')
+    await expect(projectsApi.getFileContent(id, '.orvel/attachments/plan.md')).rejects.toThrow(/not found/i)
     await expect(projectsApi.createFolder(id, 'a/../../b')).rejects.toMatchObject({ status: 400 })
   })
 

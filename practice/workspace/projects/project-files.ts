@@ -4,8 +4,11 @@ import { createHash } from 'node:crypto'
 import type { FileVersion } from '@/core/endpoints/project-files'
 
 import { Refusal } from '../http/call'
+import type { CallContext } from '../http/call'
+import { requireFile } from './file-tree'
 import type { FileTree } from './file-tree'
 import { sampleFiles } from '../seed/files'
+import { attachmentAt } from '../talks/uploads'
 import { isoNow, newId, worldPart } from '../world'
 import type { StoredProject, World } from '../world'
 
@@ -32,6 +35,10 @@ export function fileStore(world: World, project: StoredProject): FileStore {
     writeFile(world, project, path, Buffer.from(content))
   return store
 }
+
+/** A file of the tree, or one that a message has brought along. */
+export const readFile = ({ world, params }: CallContext, tree: FileTree, path: string): Buffer =>
+  tree.get(path) ?? attachmentAt(world, params.projectId, path) ?? requireFile(tree, path)
 
 export const sha256 = (content: Buffer): string => createHash('sha256').update(content).digest('hex')
 

@@ -9,10 +9,10 @@ import { takeNextTurn } from '../agents/agent'
 import { del, get, patch, post, publicGet, Refusal, Reply, text } from '../http/call'
 import type { CallContext } from '../http/call'
 import { requireMessage } from '../talks/conversations'
-import { addFolder, cleanPath, moveEntry, nodesOf, removeEntry, requireFile } from '../projects/file-tree'
+import { addFolder, cleanPath, moveEntry, nodesOf, removeEntry } from '../projects/file-tree'
 import { omit } from '../fields'
 import { requireProject } from '../people/people'
-import { fileStore, sha256, writeFile } from '../projects/project-files'
+import { fileStore, readFile, sha256, writeFile } from '../projects/project-files'
 import { uploads } from '../talks/uploads'
 import { isoNow, newId, worldPart } from '../world'
 
@@ -131,12 +131,12 @@ export const projectFiles = [
 
   get('/projects/:projectId/files/*path', (context) => {
     const path = cleanPath(context.params.path)
-    return fileReply(path, requireFile(storeOf(context).tree, path))
+    return fileReply(path, readFile(context, storeOf(context).tree, path))
   }),
 
   get('/projects/:projectId/file-url/*path', (context) => {
     const path = cleanPath(context.params.path)
-    const content = requireFile(storeOf(context).tree, path)
+    const content = readFile(context, storeOf(context).tree, path)
     const secret = newId()
     const expires = context.world.now().getTime() + DOWNLOAD_LIFETIME
     downloads(context.world).set(secret, { name: basename(path), content, expires })

@@ -4,7 +4,7 @@ import type { GitActionAnswer, GitSession, GitSessionStatus } from '@/core/recor
 
 import { get, patch, post, Refusal, Reply, text } from '../http/call'
 import type { CallContext } from '../http/call'
-import { addFolder, cleanPath, listFolder, moveEntry, removeEntry, requireFile } from '../projects/file-tree'
+import { addFolder, cleanPath, listFolder, moveEntry, removeEntry } from '../projects/file-tree'
 import {
   announceWorktree,
   commitAll,
@@ -16,7 +16,7 @@ import {
 } from '../projects/git-sessions'
 import type { Worktree } from '../projects/git-sessions'
 import { accountOf, requireProject } from '../people/people'
-import { fileStore } from '../projects/project-files'
+import { fileStore, readFile } from '../projects/project-files'
 import { openRemote } from '../projects/repositories'
 import { changesBetween, diffsBetween } from '../projects/tree-changes'
 import type { FileDiff } from '../projects/tree-changes'
@@ -69,8 +69,8 @@ const changing =
 /** What may be asked of a worktree, by the name that the request's `action` gives. */
 const actions: Record<string, Action> = {
   list_directory: (_, { path }, { files }) => ({ entries: listFolder(files, text(path) && cleanPath(path)) }),
-  read_file: (_, { path, revision }, { files, committed }) => {
-    const content = requireFile(revision ? committed : files, cleanPath(path))
+  read_file: (context, { path, revision }, { files, committed }) => {
+    const content = readFile(context, revision ? committed : files, cleanPath(path))
     const isText = !content.includes(0)
     return { content: content.toString(isText ? 'utf8' : 'base64'), encoding: isText ? 'text' : 'base64' }
   },

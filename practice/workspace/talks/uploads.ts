@@ -1,6 +1,7 @@
 /** Files that people attach to messages, and pictures of people and workspaces. */
 import { Refusal } from '../http/call'
 import type { CallContext, UploadedFile } from '../http/call'
+import { messagesOf } from './conversations'
 import { newId, worldPart } from '../world'
 import type { World } from '../world'
 
@@ -14,6 +15,22 @@ export function storeUpload(world: World, folder: string, file: UploadedFile): s
   const key = `${folder}/${newId()}/${file.name.replaceAll('/', '_')}`
   uploads(world).set(key, file)
   return key
+}
+
+/** What a message has brought into the project under this path, the latest first. Agents find it there, no list does. */
+export function attachmentAt(world: World, projectId: string | undefined, path: string): Buffer | undefined {
+  const keys = [...world.conversations.values()]
+    .filter((one) => one.project_id === projectId)
+    .flatMap((one) => messagesOf(world, one))
+    .sort((a, b) => b.timestamp.localeCompare(a.timestamp))
+    .flatMap(({ content, media = [] }) => {
+      // Its mentions end the message, in the order of its files.
+      const mentions = [...content.matchAll(/<<file:(\.orvel\/attachments\/[^>]+)>>/g)].map(([, one]) => one)
+      const place = mentions.lastIndexOf(path)
+      return place < 0 ? [] : (media.at(place - mentions.length) ?? [])
+    })
+  const file = uploads(world).get(keys[0] ?? '')
+  return file && Buffer.from(file.bytes)
 }
 
 /** Keeps the picture in the form's field "image" and gives its key. */
