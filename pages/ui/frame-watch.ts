@@ -113,18 +113,14 @@ export function useKeptKeyboard(frame: Frame, onTaken: () => void) {
       if (!frame.current?.parentElement?.contains(target as Node)) setPointer(false)
     }
     follow()
-    document.addEventListener('pointerover', point)
-    document.addEventListener('focusin', follow)
-    document.addEventListener('pointerup', follow)
-    window.addEventListener('keydown', press, true)
-    window.addEventListener('blur', leave)
-    return () => {
-      document.removeEventListener('pointerover', point)
-      document.removeEventListener('focusin', follow)
-      document.removeEventListener('pointerup', follow)
-      window.removeEventListener('keydown', press, true)
-      window.removeEventListener('blur', leave)
-    }
+    const listening = new AbortController()
+    const { signal } = listening
+    document.addEventListener('pointerover', point, { signal })
+    document.addEventListener('focusin', follow, { signal })
+    document.addEventListener('pointerup', follow, { signal })
+    window.addEventListener('keydown', press, { signal, capture: true })
+    window.addEventListener('blur', leave, { signal })
+    return () => listening.abort()
   }, [frame, latest, setPointer])
 
   return { isShielded: isWriting && !isPointedAt, letPointerIn: () => setPointer(true) }

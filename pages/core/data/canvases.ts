@@ -52,28 +52,18 @@ export const useCanvasShares = (canvasId: string, enabled: boolean) =>
     staleTime: 10_000,
   })
 
-function useRefreshShares(canvasId: string) {
+/** A change of the links under which the canvas can be seen, which are listed anew after it. */
+function useShareChange<Change, Answer>(canvasId: string, mutationFn: (change: Change) => Promise<Answer>) {
   const { activeWorkspaceId: company } = useAuth()
-  return async () => {
-    if (company) await outdate(queryKeys.canvases.shares(company, canvasId))
-  }
+  const onSuccess = () => company && outdate(queryKeys.canvases.shares(company, canvasId))
+  return useCachedMutation({ mutationFn, onSuccess })
 }
 
-export const useCreateCanvasShare = (canvasId: string) => {
-  const onSuccess = useRefreshShares(canvasId)
-  return useCachedMutation({
-    mutationFn: (share: NewCanvasShare) => canvasesApi.createShare(canvasId, share),
-    onSuccess,
-  })
-}
+export const useCreateCanvasShare = (canvasId: string) =>
+  useShareChange(canvasId, (share: NewCanvasShare) => canvasesApi.createShare(canvasId, share))
 
-export const useRevokeCanvasShare = (canvasId: string) => {
-  const onSuccess = useRefreshShares(canvasId)
-  return useCachedMutation({
-    mutationFn: (shareId: string) => canvasesApi.revokeShare(canvasId, shareId),
-    onSuccess,
-  })
-}
+export const useRevokeCanvasShare = (canvasId: string) =>
+  useShareChange(canvasId, (shareId: string) => canvasesApi.revokeShare(canvasId, shareId))
 
 /** Has every window fetch one canvas's detail anew, or without an id everything that is known of canvases. */
 export function useInvalidateCanvases() {
@@ -98,10 +88,10 @@ export const useSharedCanvas = (token: string) =>
     retry: (failures, error) => failures < 2 && ![404, 410].includes(errorStatus(error) ?? 0),
   })
 
-export const useSharedCanvasBundle = (token: string, enabled = true) =>
+export const useSharedCanvasBundle = (token: string) =>
   useCachedQuery({
     queryKey: queryKeys.sharedCanvas.bundle(token),
     queryFn: () => canvasSharesApi.bundle(token),
-    enabled: enabled && token !== '',
+    enabled: token !== '',
     staleTime: Infinity,
   })

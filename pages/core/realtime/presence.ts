@@ -38,12 +38,10 @@ export const presenceStore = createAtomStore<PresenceState>((setState, getState)
 })
 
 const followNetwork = (onChange: () => void) => {
-  addEventListener('online', onChange)
-  addEventListener('offline', onChange)
-  return () => {
-    removeEventListener('online', onChange)
-    removeEventListener('offline', onChange)
-  }
+  const listening = new AbortController()
+  addEventListener('online', onChange, listening)
+  addEventListener('offline', onChange, listening)
+  return () => listening.abort()
 }
 
 /** Whether this computer is in a network at all: a connection that has died silently is found out much later. */

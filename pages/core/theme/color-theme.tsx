@@ -1,24 +1,11 @@
-import { createContext, type ReactNode, useMemo } from 'react'
-import { useProvided } from '../provided'
-import { type ColorThemeId, currentColorTheme } from './catalogue'
-import { useDocumentSetting } from './stored-setting'
+import { currentColorTheme } from './catalogue'
+import { documentSetting } from './document-setting'
 
-interface ColorThemeValue {
-  colorTheme: ColorThemeId
-  setColorTheme: (id: ColorThemeId) => void
+const [Provider, useSetting] = documentSetting('orvel-color-theme', 'data-color-theme', currentColorTheme)
+
+export const ColorThemeProvider = Provider
+
+export function useColorTheme() {
+  const [colorTheme, setColorTheme] = useSetting()
+  return { colorTheme, setColorTheme }
 }
-
-const ColorThemeContext = createContext<ColorThemeValue | null>(null)
-
-export function ColorThemeProvider({ children }: { children: ReactNode }) {
-  const [colorTheme, setColorTheme] = useDocumentSetting(
-    'orvel-color-theme',
-    'data-color-theme',
-    currentColorTheme,
-  )
-  const value = useMemo(() => ({ colorTheme, setColorTheme }), [colorTheme, setColorTheme])
-  return <ColorThemeContext value={value}>{children}</ColorThemeContext>
-}
-
-export const useColorTheme = (): ColorThemeValue =>
-  useProvided(ColorThemeContext, 'useColorTheme must be used within a ColorThemeProvider')

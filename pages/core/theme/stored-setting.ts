@@ -1,4 +1,4 @@
-import { useCallback, useEffect, useLayoutEffect, useState } from 'react'
+import { useCallback, useEffect, useState } from 'react'
 import { onStoredElsewhere, readStored, writeStored } from '../page-storage'
 
 /**
@@ -21,17 +21,4 @@ export function useStoredSetting<Value extends string>(
     [key, current],
   )
   return [value, choose] as const
-}
-
-/** One that also stands as an attribute on the document element. What is stored is put right at the start. */
-export function useDocumentSetting<Id extends string>(
-  key: string,
-  attribute: string,
-  current: (stored: string | null) => Id,
-) {
-  const setting = useStoredSetting(key, current)
-  const [id] = setting
-  useLayoutEffect(() => document.documentElement.setAttribute(attribute, id), [attribute, id])
-  useEffect(() => writeStored('localStorage', key, current(readStored('localStorage', key))), [key, current])
-  return setting
 }
