@@ -7,7 +7,6 @@ import type { WantedPage } from '@/auth/wanted-page'
 import { useAuth } from '@/core/accounts/auth-provider'
 import { decideAppGate } from '@/core/app-gate'
 import { readOnboardingResume } from '@/core/onboarding-resume'
-import { Spinner } from '@/ui/spinner'
 import { FullWindow, RouteLoadingFallback, SigningInMarkerClearer } from './route-loading'
 
 const Waiting = () => (
@@ -23,18 +22,23 @@ function SignInFirst() {
   return isLeftHere && <Navigate replace to={loginUrlWithNext(pathname + search)} />
 }
 
-export function RequireAuth({ children }: { children: ReactNode }) {
+/** What shows in place of a page as long as it isn't known who is signed in. */
+function useMissingAccount(): ReactNode {
   const { isLoading, isAuthenticated, isAwaitingAccount } = useAuth()
   if (isLoading) return <Waiting />
   if (isAwaitingAccount) return <ServiceAwaited />
-  if (!isAuthenticated) return <SignInFirst />
-  return (
-    <>
-      <SigningInMarkerClearer />
-      {children}
-    </>
-  )
+  return isAuthenticated ? null : <SignInFirst />
 }
+
+const SignedIn = ({ children }: { children: ReactNode }) => (
+  <>
+    <SigningInMarkerClearer />
+    {children}
+  </>
+)
+
+export const RequireAuth = ({ children }: { children: ReactNode }) =>
+  useMissingAccount() ?? <SignedIn>{children}</SignedIn>
 
 /** Opens the page in the workspace that the `company` parameter names, when the account belongs to it. */
 export function CompanyParamSwitch({ children }: { children: ReactNode }) {
@@ -47,12 +51,7 @@ export function CompanyParamSwitch({ children }: { children: ReactNode }) {
     if (mustSwitch && wanted && !isSwitchingWorkspace) switchWorkspace(wanted)
   }, [mustSwitch, wanted, isSwitchingWorkspace, switchWorkspace])
 
-  if (!mustSwitch && !isSwitchingWorkspace) return children
-  return (
-    <FullWindow>
-      <Spinner label="Loading" className="size-8 text-muted-foreground" />
-    </FullWindow>
-  )
+  return mustSwitch || isSwitchingWorkspace ? <Waiting /> : children
 }
 
 /** Each change of its state would lead there once more, also while the page is on its way. */
@@ -64,16 +63,8 @@ function FirstTo({ path }: { path: string }) {
 
 /** Lets a signed-in user into the workspace, or to the page that comes first. */
 export function RequireAppAccess({ children }: { children: ReactNode }) {
-  const {
-    isLoading,
-    isAuthenticated,
-    isAwaitingAccount,
-    isSuperAdmin,
-    onboardingStatus,
-    dbUser,
-    workspaces,
-    activeWorkspaceId,
-  } = useAuth()
+  const { isSuperAdmin, onboardingStatus, dbUser, workspaces, activeWorkspaceId } = useAuth()
+  const missingAccount = useMissingAccount()
   const userId = dbUser?.id
   const workspaceCount = workspaces.length
   const onboardingCompleted = onboardingStatus?.onboarding_completed ?? false
@@ -94,15 +85,7 @@ export function RequireAppAccess({ children }: { children: ReactNode }) {
     })
   }, [isSuperAdmin, onboardingCompleted, isOrgCreator, workspaceCount, activeWorkspaceId, userId])
 
-  if (isLoading) return <Waiting />
-  if (isAwaitingAccount) return <ServiceAwaited />
-  if (!isAuthenticated) return <SignInFirst />
+  if (missingAccount) return missingAccount
   if (!isSuperAdmin && !onboardingStatus) return <ServiceAwaited />
-  if (decision.kind === 'redirect') return <FirstTo path={decision.to} />
-  return (
-    <>
-      <SigningInMarkerClearer />
-      {children}
-    </>
-  )
+  return decision.kind === 'redirect' ? <FirstTo path={decision.to} /> : <SignedIn>{children}</SignedIn>
 }
