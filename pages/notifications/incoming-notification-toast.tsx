@@ -1,13 +1,11 @@
 import { Bell, X } from 'lucide-react'
 import { useEffect, useState } from 'react'
 import { createPortal } from 'react-dom'
-import { BROWSER_PANEL_MIN_WIDTH, useBrowserPanelStore } from '@/core/browser-panel'
-import { isDesktopApp } from '@/core/desktop/bridge'
 import { useLatest } from '@/core/use-latest'
 import { cn } from '@/ui/cn'
 import { IconButton } from '@/ui/icon-button'
 import { useLayoutStore } from '@/workspace/layout-store'
-import { usePanelPlace } from '@/workspace/panel-place'
+import { besideAtRight, useBrowserWidth } from '@/workspace/panel-place'
 import type { IncomingNotification } from './use-new-notification-watcher'
 
 const SHOWN_MS = 6000
@@ -34,16 +32,13 @@ export function IncomingNotificationToast({
     return () => timers.forEach(clearTimeout)
   }, [latest])
   const panelWidth = useLayoutStore((state) => state.panelWidth) ?? 0
-  // A site in the browser would cover it.
-  const browser = useBrowserPanelStore()
-  const browserPlace = usePanelPlace(browser.width, BROWSER_PANEL_MIN_WIDTH)
-  const widthBeside = panelWidth + (browser.open && isDesktopApp() ? browserPlace.width : 0)
+  const right = besideAtRight(panelWidth + useBrowserWidth())
   const title = threadTitle.trim() || workspaceName.trim() || 'Notification'
   const summary = summaryLine.trim()
 
   return createPortal(
     <output
-      style={{ right: `clamp(1rem, ${widthBeside}px + 1rem, 100vw - 23rem)` }}
+      style={{ right }}
       className={cn(
         'floating fixed top-[52px] z-50 flex w-[22rem] max-w-[calc(100vw-2rem)] items-start rounded-lg bg-popover text-popover-foreground shadow-overlay',
         // Also over a dialog, which keeps the pointer from the rest of the page.

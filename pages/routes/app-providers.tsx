@@ -10,7 +10,7 @@ import { SpacingThemeProvider } from '@/core/theme/spacing-theme'
 import { ThemeModeProvider, useNewTabThemeSync } from '@/core/theme/theme-mode'
 import { VoiceHighlightProvider } from '@/core/voice-highlight'
 import { Toaster } from '@/ui/toaster'
-import { useLayoutStore } from '@/workspace/layout-store'
+import { besideAtRight, useBrowserWidth } from '@/workspace/panel-place'
 import { AppRoutesView } from './app-routes-view'
 import { RouteChangeReporter } from './route-change-reporter'
 
@@ -26,7 +26,7 @@ function LocalAgentLayer({ children }: { children: ReactNode }) {
   )
 }
 
-const Notices = () => <Toaster pageStart={useLayoutStore(({ leadWidth }) => leadWidth) ?? 0} />
+const Notices = () => <Toaster right={besideAtRight(useBrowserWidth())} />
 
 /** The root layers. The appearance belongs to the device, so it stands outside the account. */
 export function AppProviders() {

@@ -1,27 +1,15 @@
 import { CircleAlert, CircleCheck, Info, TriangleAlert } from 'lucide-react'
 import { Toaster as Sonner } from 'sonner'
-import { useBrowserPanelStore } from '@/core/browser-panel'
-import { isDesktopApp } from '@/core/desktop/bridge'
 import { buttonClass } from './button'
 import { Spinner } from './spinner'
 
-/**
- * Shows what `toast` of "sonner" says, in the manner of the kit. One for each window. `pageStart`: the pixels before the
- * page, where the sidebar is.
- */
-export function Toaster({ pageStart = 0 }: { pageStart?: number }) {
-  const { open, width } = useBrowserPanelStore()
+/** Shows what `toast` of "sonner" says, in the manner of the kit. One for each window. */
+export function Toaster({ right = '1rem' }: { right?: string }) {
   // Whoever writes goes on sending, and a button at the end of a panel can be pressed.
-  const offset = {
-    bottom: 120,
-    // Beside the sidebar, where there is room for it before the browser.
-    left: `max(1rem, min(${pageStart}px + 1rem, 100vw - ${width}px - 23rem))`,
-    right: 16,
-  }
+  const offset = { bottom: 120, left: 16, right }
   return (
     <Sonner
-      // A site in the browser at the right would cover them.
-      position={open && isDesktopApp() ? 'bottom-left' : 'bottom-right'}
+      position="bottom-right"
       offset={offset}
       mobileOffset={offset}
       style={{ fontFamily: 'inherit' }}

@@ -1,3 +1,5 @@
+import { BROWSER_PANEL_MIN_WIDTH, useBrowserPanelStore } from '@/core/browser-panel'
+import { isDesktopApp } from '@/core/desktop/bridge'
 import { editorInUse, isPanelInUse } from '@/core/writing-place'
 import { useLayoutStore } from './layout-store'
 import { useWindowWidth } from './use-stored-width'
@@ -36,3 +38,13 @@ export function usePanelPlace(wantedWidth: number, leastWidth = wantedWidth) {
     className: coversPage ? 'absolute inset-y-0 right-0 z-30' : 'relative shrink-0',
   }
 }
+
+/** How much the browser takes of the window at its right side. A site would cover what the pages draw there. */
+export function useBrowserWidth(): number {
+  const { open, width } = useBrowserPanelStore()
+  const place = usePanelPlace(width, BROWSER_PANEL_MIN_WIDTH)
+  return open && isDesktopApp() ? place.width : 0
+}
+
+/** The distance from the right edge at which a notice of 22rem stands beside something, where there is room. */
+export const besideAtRight = (width: number): string => `clamp(1rem, ${width}px + 1rem, 100vw - 23rem)`
