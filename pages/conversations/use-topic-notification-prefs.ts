@@ -1,4 +1,4 @@
-import { useCallback, useMemo } from 'react'
+import { useMemo } from 'react'
 import { useNow } from '@/core/clock'
 import { useWorkspaceQuery } from '@/core/data/workspace-query'
 import { topicsApi } from '@/core/endpoints/topics'
@@ -40,32 +40,29 @@ export function useTopicNotificationPrefs() {
   const prefOf = useMemo(() => new Map(prefs.map((pref) => [pref.topic_id, pref])), [prefs])
 
   /** Shows at once. Rejects, and shows what holds, when the backend refuses it. */
-  const save = useCallback(
-    async (topicId: string, level: NotificationLevel, pausedUntil: Date | null) => {
-      const queryKey = queryKeys.discuss.topicNotificationPrefs(companyId)
-      const pref = { topic_id: topicId, level, paused_until: pausedUntil?.toISOString() ?? null }
-      const former = queryClient.getQueryData(queryKey)?.find(({ topic_id }) => topic_id === topicId)
-      const show = (shown: TopicNotificationPref | undefined) =>
-        queryClient.patch(queryKey, (prefs) => [
-          ...prefs.filter(({ topic_id }) => topic_id !== topicId),
-          ...(shown ? [shown] : []),
-        ])
-      const saver = saverOf(topicId)
-      show(pref)
-      saver.edit(pref)
-      const isSaved = await saver.flush()
-      const { draft: later, failure } = saver.getState()
-      if (later) return
-      // Nothing can be read anew while there is no network.
-      show(isSaved ? pref : former)
-      if (isSaved) {
-        void outdate(queryKey)
-        return
-      }
-      void queryClient.invalidateQueries({ queryKey })
-      throw new Error(failure)
-    },
-    [companyId],
-  )
+  const save = async (topicId: string, level: NotificationLevel, pausedUntil: Date | null) => {
+    const queryKey = queryKeys.discuss.topicNotificationPrefs(companyId)
+    const pref = { topic_id: topicId, level, paused_until: pausedUntil?.toISOString() ?? null }
+    const former = queryClient.getQueryData(queryKey)?.find(({ topic_id }) => topic_id === topicId)
+    const show = (shown: TopicNotificationPref | undefined) =>
+      queryClient.patch(queryKey, (prefs) => [
+        ...prefs.filter(({ topic_id }) => topic_id !== topicId),
+        ...(shown ? [shown] : []),
+      ])
+    const saver = saverOf(topicId)
+    show(pref)
+    saver.edit(pref)
+    const isSaved = await saver.flush()
+    const { draft: later, failure } = saver.getState()
+    if (later) return
+    // Nothing can be read anew while there is no network.
+    show(isSaved ? pref : former)
+    if (isSaved) {
+      void outdate(queryKey)
+      return
+    }
+    void queryClient.invalidateQueries({ queryKey })
+    throw new Error(failure)
+  }
   return { loaded, prefFor: (topicId: string) => topicNotificationState(prefOf.get(topicId), now), save }
 }

@@ -161,13 +161,12 @@ function placeText({ payload }: InboxItemDetails): string | null {
 
 function MessageNotificationPanel({ details }: PanelProps) {
   const { payload } = details
-  const person = usePerson(payload?.actor_user_id)
-  const name = person.known || payload?.actor_display_name || person.name
+  const person = usePerson(payload?.actor_user_id, payload?.actor_display_name)
   const isMentioned = isMention(details)
   return (
     <Panel title={isMentioned ? 'Mention' : 'Message'}>
       <div className="flex items-center justify-between gap-3">
-        <PersonLine person={{ ...person, name }}>{placeText(details)}</PersonLine>
+        <PersonLine person={person}>{placeText(details)}</PersonLine>
         {isMentioned && <Badge tone="primary">@mentioned you</Badge>}
       </div>
       {payload?.content_preview ? (
@@ -217,7 +216,7 @@ function AccessRequestPanel({ details, error }: PanelProps) {
   const provider = request?.provider || payload?.provider
   const status = accessStatus(details)
   const requesterId = request?.requester_id || payload?.actor_user_id
-  const person = usePerson(requesterId, request?.requester_name, payload?.actor_display_name)
+  const person = usePerson(requesterId, undefined, request?.requester_name, payload?.actor_display_name)
   return (
     <Panel title="Access request" error={error}>
       <div className={cn(boxClass, 'flex items-center gap-3')}>
@@ -238,8 +237,7 @@ function AccessRequestPanel({ details, error }: PanelProps) {
 
 function JamStartedPanel({ details, error }: PanelProps) {
   const { payload, jam } = details
-  const person = usePerson(payload?.actor_user_id)
-  const host = person.known || payload?.actor_display_name || person.name
+  const { name: host, userId, imageUrl } = usePerson(payload?.actor_user_id, payload?.actor_display_name)
   const place =
     payload?.thread_title || (targetOf(details).type === 'dm' ? 'a direct message' : 'a conversation')
   const isLive = jam?.status === 'active'
@@ -254,7 +252,7 @@ function JamStartedPanel({ details, error }: PanelProps) {
         </p>
       </div>
       <p className="flex items-center gap-2 text-sm text-muted-foreground">
-        <UserAvatar size="2xs" label={host} userId={person.userId} imageUrl={person.imageUrl} />
+        <UserAvatar size="2xs" label={host} userId={userId} imageUrl={imageUrl} />
         Hosted by {host}
       </p>
     </Panel>

@@ -27,12 +27,12 @@ export function UserChip({ userId }: { userId: string }) {
   )
 }
 
-/** Who did it, under the first name that is known of them. */
-export function usePerson(userId: Text, ...names: Text[]) {
+/** Who did it, under the first name that is known of them; `otherwise` stands for one that the workspace doesn't have. */
+export function usePerson(userId: Text, otherwise: Text, ...names: Text[]) {
   const user = findOrgUser(useMentionDisplayLookups().users, userId)
-  const known = orgUserDisplayName(user, '')
-  const name = [...names, known].find(Boolean) || (userId ? idBeginning(userId) : 'Someone')
-  return { known, name, userId: user?.id ?? userId, imageUrl: orgUserImageUrl(user) }
+  const known = [...names, orgUserDisplayName(user, ''), otherwise].find(Boolean)
+  const name = known || (userId ? idBeginning(userId) : 'Someone')
+  return { name, userId: user?.id ?? userId, imageUrl: orgUserImageUrl(user) }
 }
 
 export const PersonLine = ({

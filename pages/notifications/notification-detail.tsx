@@ -1,5 +1,5 @@
 import { BellOff } from 'lucide-react'
-import { type ComponentProps, useEffect } from 'react'
+import { useEffect } from 'react'
 import { Link } from 'react-router'
 import { useNow } from '@/core/clock'
 import type { InboxItemDetails } from '@/core/endpoints/notifications'
@@ -65,6 +65,8 @@ function KnownNotification({ notification, onLeave }: KnownNotificationProps) {
   const { error, ...decisions } = useInboxDecisions(id, details)
   const jam = useJoinJam(details)
   const { Panel } = detailKindOf(details)
+  const link = detailLink(details, place.projectId)
+  const isOpen = decisions.decisions.length > 0
   return (
     <div className="flex flex-col gap-5 p-6">
       <NotificationDetailHeader notification={notification} details={details} place={place} />
@@ -78,12 +80,28 @@ function KnownNotification({ notification, onLeave }: KnownNotificationProps) {
           onToolCallUpdated={(snapshot) => void tell({ snapshot })}
         />
       )}
-      <DetailFooter
-        link={detailLink(details, place.projectId)}
-        onLeave={onLeave}
-        onJoin={jam.join}
-        decisions={decisions}
-      />
+      {(link || jam.join || isOpen) && (
+        <footer className="flex flex-wrap items-center gap-2 border-t pt-4">
+          <div className={isOpen ? 'mr-auto' : 'ml-auto'}>
+            {jam.join ? (
+              <Button variant="primary" onClick={jam.join}>
+                Join jam
+              </Button>
+            ) : (
+              link && (
+                <Link
+                  to={link.path}
+                  onClick={onLeave}
+                  className={buttonClass({ variant: isOpen ? 'ghost' : 'primary' })}
+                >
+                  {link.label}
+                </Link>
+              )
+            )}
+          </div>
+          <ApprovalActions {...decisions} />
+        </footer>
+      )}
     </div>
   )
 }
@@ -133,39 +151,5 @@ function NotificationDetailHeader({ notification, details, place }: Notification
         )}
       </p>
     </header>
-  )
-}
-
-interface DetailFooterProps {
-  link: ReturnType<typeof detailLink>
-  onLeave: () => void
-  /** The call is live. */
-  onJoin: (() => void) | null
-  decisions: ComponentProps<typeof ApprovalActions>
-}
-
-function DetailFooter({ link, onLeave, onJoin, decisions }: DetailFooterProps) {
-  const isOpen = decisions.decisions.length > 0
-  if (!link && !onJoin && !isOpen) return null
-  const main = onJoin ? (
-    <Button variant="primary" onClick={onJoin}>
-      Join jam
-    </Button>
-  ) : (
-    link && (
-      <Link
-        to={link.path}
-        onClick={onLeave}
-        className={buttonClass({ variant: isOpen ? 'ghost' : 'primary' })}
-      >
-        {link.label}
-      </Link>
-    )
-  )
-  return (
-    <footer className="flex flex-wrap items-center gap-2 border-t pt-4">
-      <div className={isOpen ? 'mr-auto' : 'ml-auto'}>{main}</div>
-      <ApprovalActions {...decisions} />
-    </footer>
   )
 }

@@ -3,7 +3,7 @@ import { CircleAlert, CircleCheck, CirclePause, CircleStop } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { useNow } from '@/core/clock'
 import { lookUp } from '@/core/look-up'
-import { cn } from '@/ui/cn'
+import { Badge } from '@/ui/badge'
 import { Spinner } from '@/ui/spinner'
 import { capitalize } from '@/core/capitalize'
 import type { SubagentRun } from '../engine/message/chat-message'
@@ -36,15 +36,12 @@ export const SubagentStatusIcon = ({ status }: { status: Status }) => lookUp(ICO
 
 /** The one in the drawer: all that is neither well nor wrong there is a warning. */
 export const SubagentStatusPill = ({ status }: { status: Status }) => (
-  <span
-    className={cn(
-      'inline-flex h-5 items-center gap-1 rounded-md px-1.5 text-xs font-medium',
-      TINTS[['running', 'done', 'error'].includes(status) ? status : 'paused'],
-    )}
+  <Badge
+    icon={status === 'running' && <Spinner className="size-3" />}
+    className={TINTS[['running', 'done', 'error'].includes(status) ? status : 'paused']}
   >
-    {status === 'running' && <Spinner className="size-3" />}
     {capitalize(status)}
-  </span>
+  </Badge>
 )
 
 const elapsedText = (ms: number): string => {

@@ -1,6 +1,7 @@
 /** The parts of its work that an agent has handed to others, each a door to that one's own conversation. */
 import { ArrowRight } from 'lucide-react'
 import { useState } from 'react'
+import { Badge } from '@/ui/badge'
 import { cn } from '@/ui/cn'
 import {
   hasSubagentSession,
@@ -103,14 +104,7 @@ function SubagentRow({ run, isSelected, onOpen }: SubagentRowProps) {
         <SubagentStatusIcon status={status} />
         <span className="truncate font-medium">{title}</span>
         {hasOtherName && <span className="truncate text-sm text-muted-foreground">{name}</span>}
-        <span
-          className={cn(
-            'shrink-0 rounded-md px-1.5 text-xs leading-5 font-medium',
-            subagentStatusClass(status),
-          )}
-        >
-          {status}
-        </span>
+        <Badge className={subagentStatusClass(status)}>{status}</Badge>
         <span className="flex-1" />
         <SubagentElapsedTime startedAt={startedAt} finishedAt={finishedAt} running={status === 'running'} />
         {canOpen && <ArrowRight aria-hidden className="size-3.5 text-faint-foreground" />}

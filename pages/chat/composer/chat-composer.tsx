@@ -423,7 +423,7 @@ export function ChatComposer({
           {isEmpty && (
             <div aria-hidden className="pointer-events-none absolute inset-x-4 text-faint-foreground">
               {showsHints ? (
-                <RotatingComposerHints primary={hint} enableSkills={enableSkillSuggestions} />
+                <RotatingComposerHints key={hint} primary={hint} enableSkills={enableSkillSuggestions} />
               ) : (
                 <span className="block truncate">{hint}</span>
               )}

@@ -11,11 +11,6 @@ import { Spinner } from '@/ui/spinner'
 import type { ChatMessage } from '../engine/message/chat-message'
 import { isUuid } from '@/core/uuid'
 
-/** A message that waits for the agent. */
-interface QueuedTurn {
-  userMessage: ChatMessage
-}
-
 export const canEditQueuedMessage = (
   { id, status, isUser, senderUserId }: ChatMessage,
   currentUserId: string | null | undefined,
@@ -95,14 +90,15 @@ function QueuedMessageRow({ message, isEditing, isRemoving, onRemove, ...props }
 }
 
 interface QueuedMessagesPanelProps extends QueuedMessagesProps {
-  turns: readonly QueuedTurn[]
+  /** Those that wait for the agent. */
+  messages: readonly ChatMessage[]
   /** The agent goes on only when somebody has settled what it and others have written to the same file. */
   isHeldByConflict?: boolean
   editingMessageId?: string | null | undefined
 }
 
 export function QueuedMessagesPanel({
-  turns,
+  messages,
   isHeldByConflict = false,
   editingMessageId,
   ...props
@@ -110,7 +106,7 @@ export function QueuedMessagesPanel({
   const [isExpanded, setExpanded] = useState(true)
   const [removing, setRemoving] = useState<string | null>(null)
   const listId = useId()
-  const [first] = turns
+  const [first] = messages
   if (!first) return null
 
   const remove = async (id: string) => {
@@ -138,7 +134,7 @@ export function QueuedMessagesPanel({
         className="flex h-7 w-full items-center gap-1.5 rounded-md px-1.5 text-sm font-medium text-muted-foreground hover:bg-hover hover:text-foreground"
       >
         <ChevronRight className={cn('size-3.5 transition-transform', isExpanded && 'rotate-90')} />
-        {turns.length} Queued{' '}
+        {messages.length} Queued{' '}
         {isHeldByConflict && (
           <span className="min-w-0 truncate font-normal text-warning">
             until the file conflict above is settled
@@ -147,20 +143,20 @@ export function QueuedMessagesPanel({
       </button>
       {isExpanded ? (
         <ul id={listId} className="max-h-40 overflow-y-auto">
-          {turns.map(({ userMessage }) => (
+          {messages.map((message) => (
             <QueuedMessageRow
               {...props}
-              key={userMessage.clientId ?? userMessage.id}
-              message={userMessage}
-              isEditing={userMessage.id === editingMessageId}
-              isRemoving={userMessage.id === removing}
-              onRemove={() => void remove(userMessage.id)}
+              key={message.clientId ?? message.id}
+              message={message}
+              isEditing={message.id === editingMessageId}
+              isRemoving={message.id === removing}
+              onRemove={() => void remove(message.id)}
             />
           ))}
         </ul>
       ) : (
         <p id={listId} className="truncate px-2 pb-1 text-sm text-muted-foreground">
-          {queuedMessagePreview(first.userMessage, props.orgUsers)}
+          {queuedMessagePreview(first, props.orgUsers)}
         </p>
       )}
     </section>

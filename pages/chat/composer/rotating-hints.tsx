@@ -25,11 +25,7 @@ interface RotatingComposerHintsProps {
   enableSkills: boolean
 }
 
-export const RotatingComposerHints = (props: RotatingComposerHintsProps) => (
-  <Hints key={`${props.enableSkills} ${props.primary}`} {...props} />
-)
-
-function Hints({ primary, enableSkills }: RotatingComposerHintsProps) {
+export function RotatingComposerHints({ primary, enableSkills }: RotatingComposerHintsProps) {
   const isStill = usePrefersReducedMotion()
   const [current, setCurrent] = useState(0)
   const hints = [

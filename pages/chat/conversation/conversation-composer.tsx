@@ -88,8 +88,8 @@ export function ConversationComposer({
     },
     [cut, piiValues],
   )
-  const queuedTurns = useMemo(
-    () => queuedAsSent.map(({ userMessage }) => ({ userMessage: asWritten(userMessage) })),
+  const queued = useMemo(
+    () => queuedAsSent.map(({ userMessage }) => asWritten(userMessage)),
     [queuedAsSent, asWritten],
   )
   const resolvedKeys = useFileConflictStore(({ resolvedKeys }) => resolvedKeys)
@@ -199,7 +199,7 @@ export function ConversationComposer({
     <ChatComposerDock contentClassName={isPanel ? 'pb-3' : undefined}>
       {isAmongPeople && <TypingIndicator userIds={typingUserIds} orgUsers={orgUsers} />}
       <QueuedMessagesPanel
-        turns={queuedTurns}
+        messages={queued}
         isHeldByConflict={isHeldByConflict}
         currentUserId={currentUserId}
         orgUsers={orgUsers}

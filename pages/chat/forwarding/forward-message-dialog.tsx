@@ -91,13 +91,6 @@ function DestinationField({
   const hasChannel = chosen.some(({ kind }) => kind === 'channel')
 
   useEffect(() => {
-    if (!isOpen) return undefined
-    const listening = new AbortController()
-    const close = ({ target }: MouseEvent) => !box.current?.contains(target as Node) && setIsOpen(false)
-    document.addEventListener('mousedown', close, listening)
-    return () => listening.abort()
-  }, [isOpen, setIsOpen])
-  useEffect(() => {
     if (isOpen) document.getElementById(`${listId}-${highlighted}`)?.scrollIntoView({ block: 'nearest' })
   }, [isOpen, listId, highlighted])
 

@@ -20,17 +20,13 @@ export function CallControls({ jam, orgUsers }: { jam: ConversationJam; orgUsers
   const participants = activeJam?.participants ?? []
   return (
     <>
-      {activeJam && !inCall && participants.length > 0 && (
-        <JamParticipantAvatars
-          participants={participants}
-          orgUsers={orgUsers}
-          label={live}
-          className="@max-2xl:hidden"
-        />
-      )}
-      {activeJam && !inCall && participants.length === 0 && (
-        <span className="text-sm font-medium text-success @max-2xl:hidden">{live}</span>
-      )}
+      {activeJam &&
+        !inCall &&
+        (participants.length > 0 ? (
+          <JamParticipantAvatars {...{ participants, orgUsers }} label={live} className="@max-2xl:hidden" />
+        ) : (
+          <span className="text-sm font-medium text-success @max-2xl:hidden">{live}</span>
+        ))}
       <Tooltip label={hint}>
         <Button
           size="sm"

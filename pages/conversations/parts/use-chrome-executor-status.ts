@@ -1,4 +1,4 @@
-import { useCallback, useEffect, useState } from 'react'
+import { useState } from 'react'
 import { useAuth } from '@/core/accounts/auth-provider'
 import { useInterval } from '@/core/clock'
 import { useUserEvents } from '@/core/realtime/user-events'
@@ -8,14 +8,10 @@ import { useWebSocket } from '@/core/realtime/web-socket-provider'
 export function useChromeExecutorStatus(): { online: boolean } {
   const { activeWorkspaceId: companyId } = useAuth()
   const { sendRaw, isConnected } = useWebSocket()
-  const isAsking = companyId !== null && isConnected
-  const refresh = useCallback(() => {
-    if (companyId) sendRaw({ type: 'chrome_executor_status' })
-  }, [companyId, sendRaw])
-  useEffect(() => {
-    if (isAsking) refresh()
-  }, [isAsking, refresh])
-  useInterval(refresh, 60_000, { enabled: isAsking })
+  useInterval(() => sendRaw({ type: 'chrome_executor_status' }), 60_000, {
+    enabled: companyId !== null && isConnected,
+    immediate: true,
+  })
 
   /** The workspace in which it is. */
   const [onlineIn, setOnlineIn] = useState<string | null>(null)
