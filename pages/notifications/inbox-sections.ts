@@ -79,20 +79,10 @@ function useInboxDetails(items: List) {
   return { details, isLoading: query.isLoading }
 }
 
-export interface InboxSections {
-  isLoading: boolean
-  needs: List
-  updates: List
-  details: Details
-  /** How many may still turn out to need the user. */
-  checkingCount: number
-  unreadCount: number
-}
-
 const NONE: List = []
 
 /** `previews`: with the details of agents' runs, which say how they ended. */
-export function useInboxSections({ previews = false } = {}): InboxSections {
+export function useInboxSections({ previews = false } = {}) {
   const status = useInboxStore((inbox) => inbox.status)
   const notifications = useInboxStore((inbox) => inbox.notifications)
   const olderCandidates = useInboxStore((inbox) => inbox.olderCandidates)
@@ -125,8 +115,11 @@ export function useInboxSections({ previews = false } = {}): InboxSections {
       needs,
       updates: list.filter((one) => !above.has(one)),
       details,
+      /** How many may still turn out to need the user. */
       checkingCount: checking.length,
       unreadCount: [...new Set([...list, ...needs])].filter(({ isRead }) => !isRead).length,
     }
   }, [status, groups, runs.details, older.details, candidates.details, candidates.isLoading])
 }
+
+export type InboxSections = ReturnType<typeof useInboxSections>

@@ -38,7 +38,6 @@ function FileToolDiffRow({ line: { kind, text } }: { line: StepDiffLine }) {
 const MOST_LINES = 400
 
 function FileToolDiff({ lines }: { lines: readonly StepDiffLine[] }) {
-  if (lines.length === 0) return null
   const hidden = lines.length - MOST_LINES
   return (
     <section aria-label="File diff" data-testid="file-tool-diff">

@@ -1,15 +1,15 @@
 /** A change that an agent may not make itself: the user makes it, or doesn't. */
-import { useMemo, useState } from 'react'
+import { useState } from 'react'
 import { useNavigate } from 'react-router'
 import { useAuth } from '@/core/accounts/auth-provider'
 import { shownPath } from '@/core/accounts/navigate-to'
-import { useOrgUsers, useProjects, useTopics } from '@/core/data/shared-lists'
+import { useOrgUsers, useProjects } from '@/core/data/shared-lists'
 import type { Project } from '@/core/records'
 import { isProjectReady } from '@/core/project-readiness'
 import { Button } from '@/ui/button'
 import { Versions } from '@/ui/changed-elsewhere'
 import { Field } from '@/ui/field'
-import { orgUserDisplayName } from '@/ui/members'
+import { findOrgUser, orgUserDisplayName } from '@/ui/members'
 import { LoadedList } from '@/ui/loaded-list'
 import { Select, SelectItems } from '@/ui/select'
 import type { ToolCallPolicy } from '../engine/message/chat-message'
@@ -17,7 +17,7 @@ import { useAskSteps } from './ask-answer'
 import { AskCardShell } from './ask-card-shell'
 import type { AgentProposal } from './ask-payloads'
 import { useDoneOnce } from './kept-answers'
-import { proposalCopy } from './proposal-copy'
+import { proposalCopy, useProposedChannel } from './proposal-copy'
 import { ReplacesText, saveProposal } from './save-proposal'
 import { usePolicyAnnouncement } from './use-policy-announcement'
 
@@ -38,21 +38,13 @@ export function ProposalCard({ policy, proposal }: ProposalCardProps) {
   const isThread = proposal.kind === 'project_thread'
   const hasPeople = 'userIds' in proposal && proposal.userIds.length > 0
   const { users, ...people } = useOrgUsers({ enabled: hasPeople })
-  const { topics } = useTopics({ enabled: proposal.kind === 'channel_members' })
   const { projects, ...query } = useProjects({ enabled: isThread })
   const workable = isThread ? projects.filter(isWorkable) : []
   const projectId = pickedId ?? (workable.length === 1 ? workable[0]!.id : undefined)
 
-  const channelTitle =
-    proposal.kind === 'channel_members'
-      ? topics.find(({ id }) => id === proposal.channelId)?.title
-      : undefined
-  const copy = useMemo(() => {
-    const usersById = new Map(users.map((user) => [user.id, user]))
-    const nameOf = (userId: string) =>
-      orgUserDisplayName(usersById.get(userId), 'Someone outside your directory')
-    return proposalCopy(proposal, nameOf, channelTitle)
-  }, [proposal, users, channelTitle])
+  const nameOf = (userId: string) =>
+    orgUserDisplayName(findOrgUser(users, userId), 'Someone outside your directory')
+  const copy = proposalCopy(proposal, nameOf, useProposedChannel(proposal))
   usePolicyAnnouncement(policy, `Waiting for your answer: ${copy.title}`)
 
   /** What the user sees before it is replaced. */

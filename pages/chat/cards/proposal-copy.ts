@@ -1,5 +1,6 @@
 /** What a proposal says of itself: what would change, for whom, and with whose rights. */
 import { BookMarked, Hash, type LucideIcon, MessageSquarePlus, ScrollText, UserRoundPlus } from 'lucide-react'
+import { useTopics } from '@/core/data/shared-lists'
 import type { AgentProposal } from './ask-payloads'
 
 interface ProposalCopy {
@@ -10,6 +11,13 @@ interface ProposalCopy {
   action: string
   bodyLabel: string
   body: string
+}
+
+/** What the channel is called to which people would be added. */
+export function useProposedChannel(proposal?: AgentProposal): string | undefined {
+  const channelId = proposal?.kind === 'channel_members' ? proposal.channelId : undefined
+  const { topics } = useTopics({ enabled: channelId !== undefined })
+  return topics.find(({ id }) => id === channelId)?.title
 }
 
 const countOf = ({ length }: readonly string[]): string => (length === 1 ? '1 person' : `${length} people`)

@@ -1,8 +1,7 @@
-import { useTopics } from '@/core/data/shared-lists'
 import type { ToolCallPolicy } from '../engine/message/chat-message'
 import { parseAskResultSummary, type SpecialRequest } from './ask-payloads'
 import { useAnswersForgotten } from './kept-answers'
-import { proposalCopy } from './proposal-copy'
+import { proposalCopy, useProposedChannel } from './proposal-copy'
 import { ResolvedLine, useDecider } from './resolved-line'
 
 /** What the cards answer where the user doesn't want it. */
@@ -17,10 +16,7 @@ interface SettledRequestProps {
 export function SettledRequest({ policy, special }: SettledRequestProps) {
   useAnswersForgotten(policy)
   const proposal = special.card === 'proposal' ? special.proposal : undefined
-  const channelId = proposal?.kind === 'channel_members' ? proposal.channelId : undefined
-  const { topics } = useTopics({ enabled: channelId !== undefined })
-  const channel = topics.find(({ id }) => id === channelId)?.title
-
+  const channel = useProposedChannel(proposal)
   const [told] = parseAskResultSummary(policy.result_summary, []) ?? []
   const isRefused = policy.status === 'denied' || REFUSALS.has(told?.answer ?? '')
   const agreed = special.card === 'secret' ? 'Saved' : 'Approved'

@@ -24,21 +24,13 @@ export interface WakeInputs {
   messages: readonly ChatMessage[]
 }
 
-export const shouldWakeLocalAgent = ({
-  agentType,
-  localAgentStatus,
-  sessionId,
-  workspaceId,
-  isSessionReady,
-  isLoadingHistory,
-  messages,
-}: WakeInputs): boolean =>
-  agentType === 'local' &&
-  localAgentStatus === 'running' &&
-  Boolean(sessionId?.trim() && workspaceId?.trim()) &&
-  isSessionReady &&
-  !isLoadingHistory &&
-  hasQueuedAgentWork(messages)
+export const shouldWakeLocalAgent = (thread: WakeInputs): boolean =>
+  thread.agentType === 'local' &&
+  thread.localAgentStatus === 'running' &&
+  Boolean(thread.sessionId?.trim() && thread.workspaceId?.trim()) &&
+  thread.isSessionReady &&
+  !thread.isLoadingHistory &&
+  hasQueuedAgentWork(thread.messages)
 
 export const localAgentOfflineWithQueuedWork = ({
   agentType,

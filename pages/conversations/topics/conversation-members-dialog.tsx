@@ -35,20 +35,11 @@ const groupsWithUser = (user: OrgUser, groupIds: readonly string[]): string[] =>
 interface ConversationMembersDialogProps {
   members: ConversationMembers
   isTopic: boolean
-  orgUsers: readonly OrgUser[]
-  orgGroups: readonly OrgGroup[]
   engine: ChatEngine
 }
 
-export function ConversationMembersDialog({
-  members,
-  isTopic,
-  orgUsers,
-  orgGroups,
-  engine,
-}: ConversationMembersDialogProps) {
-  const directory = useOrgDirectory()
-  const listed = isTopic ? directory : directory.usersQuery
+export function ConversationMembersDialog({ members, isTopic, engine }: ConversationMembersDialogProps) {
+  const { users: orgUsers, groups: orgGroups, usersQuery, ...directory } = useOrgDirectory()
   const error = useChatEngineState(engine, (state) => state.error)
   const { userIds, groupIds, areKnown, isSaving } = members
   const { title, description, ...texts } = isTopic ? TOPIC_TEXTS : THREAD_TEXTS
@@ -84,7 +75,7 @@ export function ConversationMembersDialog({
       }
     >
       <AccessField
-        query={joinReads(members.query, listed)}
+        query={joinReads(members.query, isTopic ? directory : usersQuery)}
         {...texts}
         startsFocused
         people={areKnown ? orgUsers.map(userOption) : []}

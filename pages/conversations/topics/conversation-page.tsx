@@ -154,13 +154,7 @@ function ConversationPage({ kind, id }: ConversationPageProps) {
           onMembers={() => (members.isOpen ? members.cancel() : members.open())}
         />
         <WarningBanner text={jam.error} />
-        <ConversationMembersDialog
-          members={members}
-          isTopic={isTopic}
-          orgUsers={orgUsers}
-          orgGroups={orgGroups}
-          engine={engine}
-        />
+        <ConversationMembersDialog members={members} isTopic={isTopic} engine={engine} />
         <AgentAvatarToneContext value={project && !isTopic ? projectVisual(project).hueClass : undefined}>
           <Conversation
             conversation={conversation}

@@ -52,7 +52,15 @@ export function PullRequestDraftDialog({
   const session = read?.session
   const failure = unread ?? undrafted
   const [typed, setTyped] = useState<{ title?: string; body?: string }>({})
-  const { title = '', body = '' } = { ...draft, ...typed }
+  const order = {
+    title: '',
+    body: '',
+    headBranch: session?.branch_name ?? '',
+    headCommitSha: session?.head_commit_sha ?? '',
+    changedFilesCount: session?.changed_files_count ?? 0,
+    ...draft,
+    ...typed,
+  }
 
   const { running: sending, failure: sendingFailure, run } = useWork<'pr' | 'discard'>()
   const [isAsking, setIsAsking] = useState(false)
@@ -63,17 +71,6 @@ export function PullRequestDraftDialog({
   const notice = isSending ? null : (sendingFailure ?? (failure ? describePrError(failure) : draft?.warning))
 
   const create = async (isStillHere: () => boolean) => {
-    const order = {
-      commitsAhead: 0,
-      changedFilesCount: session?.changed_files_count ?? 0,
-      headBranch: session?.branch_name ?? '',
-      headCommitSha: session?.head_commit_sha ?? '',
-      isByAI: false,
-      warning: null,
-      ...draft,
-      title,
-      body,
-    }
     try {
       await createPullRequest(target, order)
     } catch (error) {
@@ -90,7 +87,6 @@ export function PullRequestDraftDialog({
     if (isStillHere()) onClose()
   }
 
-  const sha = draft?.headCommitSha || session?.head_commit_sha
   return (
     <Dialog
       open
@@ -115,7 +111,7 @@ export function PullRequestDraftDialog({
           <Button
             variant="primary"
             busy={sending === 'pr'}
-            disabled={(isBusy && sending !== 'pr') || !title.trim()}
+            disabled={(isBusy && sending !== 'pr') || !order.title.trim()}
             onClick={() => void run('pr', create, UNCREATED)}
           >
             Create PR
@@ -126,12 +122,10 @@ export function PullRequestDraftDialog({
       <div className="flex flex-col gap-4">
         <GitDialogNotice text={notice} />
         <p className="text-sm text-muted-foreground">
-          <span className="font-medium text-foreground">
-            {draft?.headBranch || session?.branch_name || '—'}
-          </span>
-          {` · ${countText(draft?.changedFilesCount ?? session?.changed_files_count ?? 0, 'file')} changed`}
+          <span className="font-medium text-foreground">{order.headBranch || '—'}</span>
+          {` · ${countText(order.changedFilesCount, 'file')} changed`}
           {draft && ` · ${countText(draft.commitsAhead, 'commit')} ahead`}
-          {sha && ` · ${sha.slice(0, 7)}`}
+          {order.headCommitSha && ` · ${order.headCommitSha.slice(0, 7)}`}
           {draft?.isByAI && ' · AI drafted'}
         </p>
         {isDrafting ? (
@@ -143,7 +137,7 @@ export function PullRequestDraftDialog({
                 // oxlint-disable-next-line jsx-a11y/no-autofocus -- the fields come when the draft is there
                 autoFocus
                 disabled={isBusy}
-                value={title}
+                value={order.title}
                 onChange={({ target }) => setTyped({ ...typed, title: target.value })}
               />
             </Field>
@@ -151,7 +145,7 @@ export function PullRequestDraftDialog({
               <TextArea
                 rows={10}
                 disabled={isBusy}
-                value={body}
+                value={order.body}
                 onChange={({ target }) => setTyped({ ...typed, body: target.value })}
                 className="min-h-52 font-mono text-sm"
               />

@@ -5,13 +5,16 @@ import { recordHasOpenPr } from '@/projects/pull-requests/pull-requests'
 import { type GitSessionTarget, pushToken, succeeded, worktreeHost, worktreeRef } from './git-session-target'
 import { forgetPush, notePush, tellPush } from './pushed-branches'
 
-interface PullRequestDraft {
+interface PullRequestOrder {
   title: string
   body: string
-  commitsAhead: number
-  changedFilesCount: number
   headBranch: string
   headCommitSha: string
+  changedFilesCount: number
+}
+
+interface PullRequestDraft extends PullRequestOrder {
+  commitsAhead: number
   isByAI: boolean
   /** Something the user should know before the request is made. */
   warning: string | null
@@ -83,7 +86,7 @@ export async function draftPullRequest(
 
 export async function createPullRequest(
   target: GitSessionTarget,
-  { title, body, headBranch, changedFilesCount, headCommitSha }: PullRequestDraft,
+  { title, body, headBranch, changedFilesCount, headCommitSha }: PullRequestOrder,
 ): Promise<void> {
   const pushLocally = worktreeHost(target)?.gitSessionPushBranch
   if (pushLocally) {
