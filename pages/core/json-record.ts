@@ -33,16 +33,25 @@ export function withFewMarks(json: string): string {
   return text.replaceAll(/\p{M}+/gu, (marks) => marks.slice(0, MOST_MARKS))
 }
 
-/** None for an absent or broken text, and for any value but an object. */
-export const parseJsonRecord = (text: string | null | undefined): JsonRecord | null => {
-  if (!text?.trim()) return null
+/** Broken text is worth no more than none. */
+function parseJson(text: string | null | undefined): unknown {
   try {
-    const value: unknown = JSON.parse(text)
-    return isRecord(value) ? value : null
+    return JSON.parse(text || 'null')
   } catch {
-    // Half a record is no record.
     return null
   }
+}
+
+/** None for an absent or broken text, and for any value but an object. */
+export const parseJsonRecord = (text: string | null | undefined): JsonRecord | null => {
+  const value = parseJson(text)
+  return isRecord(value) ? value : null
+}
+
+/** Empty for any value but a list. */
+export const parseJsonList = (text: string | null | undefined): unknown[] => {
+  const value = parseJson(text)
+  return Array.isArray(value) ? value : []
 }
 
 /** A text as it stands, also an empty one. */

@@ -2,7 +2,7 @@
  * The page's storage for what may be lost without harm. A storage that is missing, full or forbidden reads as
  * empty and takes nothing; no caller has to care.
  */
-import { type JsonRecord, parseJsonRecord } from './json-record'
+import { type JsonRecord, parseJsonList, parseJsonRecord } from './json-record'
 
 export type StorageArea = 'localStorage' | 'sessionStorage'
 
@@ -51,14 +51,8 @@ export const storedKeys = (area: StorageArea): string[] => {
 export const readStoredRecord = (area: StorageArea, key: string): JsonRecord =>
   parseJsonRecord(readStored(area, key)) ?? {}
 
-export function readStoredList(area: StorageArea, key: string): readonly unknown[] {
-  try {
-    const list: unknown = JSON.parse(readStored(area, key) ?? '[]')
-    return Array.isArray(list) ? list : []
-  } catch {
-    return []
-  }
-}
+export const readStoredList = (area: StorageArea, key: string): readonly unknown[] =>
+  parseJsonList(readStored(area, key))
 
 export const writeStoredValue = (area: StorageArea, key: string, value: object): void =>
   writeStored(area, key, JSON.stringify(value))

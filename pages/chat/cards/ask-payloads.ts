@@ -1,5 +1,12 @@
 /** What an agent asks, as the arguments of its call say it. They may hold anything: what can't be read is nothing. */
-import { isFilledText, isRecord, type JsonRecord, parseJsonRecord, textValue } from '@/core/json-record'
+import {
+  isFilledText,
+  isRecord,
+  type JsonRecord,
+  parseJsonList,
+  parseJsonRecord,
+  textValue,
+} from '@/core/json-record'
 import type { ToolCallPolicy } from '../engine/message/chat-message'
 
 type Text = string | null | undefined
@@ -167,16 +174,6 @@ const formatAskAnswer = (answer: unknown): string | undefined => {
   return isTextList(answer) ? answer.join(', ') : undefined
 }
 
-const parseList = (text: string): unknown[] => {
-  if (!text.startsWith('[') || !text.endsWith(']')) return []
-  try {
-    return JSON.parse(text) as unknown[]
-  } catch {
-    // An answer in brackets, in somebody's own words.
-    return []
-  }
-}
-
 const isAnsweredQuestion = (entry: unknown): entry is { question: string; answer?: unknown } =>
   isRecord(entry) && typeof entry.question === 'string'
 
@@ -186,7 +183,8 @@ export const parseAskResultSummary = (
 ): AskResultPair[] | null => {
   if (!isFilledText(summary)) return null
   const only = questions.length === 1 ? questions[0]!.question : undefined
-  const entries = parseList(summary.trim())
+  // Somebody may have answered in words of their own.
+  const entries = parseJsonList(summary)
   if (entries.length > 0 && entries.every(isAnsweredQuestion)) {
     return entries.flatMap(({ question, answer }) => {
       const text = formatAskAnswer(answer)

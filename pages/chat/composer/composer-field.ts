@@ -2,6 +2,7 @@
  * The editable field in which messages are written. The browser edits the text, so that input methods, spelling and
  * dictation work as everywhere; this keeps chips whole, remembers what can be undone and reports the markup.
  */
+import { parseJsonList } from '@/core/json-record'
 import {
   type ChipLookups,
   isChip,
@@ -54,16 +55,6 @@ type Piece = string | [markup: string]
 
 const isPiece = (value: unknown): value is Piece =>
   typeof value === 'string' || (Array.isArray(value) && typeof value[0] === 'string')
-
-function readPieces(json: string): Piece[] {
-  try {
-    const pieces: unknown = JSON.parse(json || '[]')
-    return Array.isArray(pieces) ? pieces.filter(isPiece) : []
-  } catch {
-    // Then the plain text beside it counts.
-    return []
-  }
-}
 
 const boundariesOf = (range: Range): [Node, number, Node, number] => [
   range.startContainer,
@@ -575,7 +566,7 @@ export class ComposerField {
 
   /** Formatting stays behind. */
   #read(transfer: DataTransfer): Node[] {
-    const pieces = readPieces(transfer.getData(PIECES_TYPE))
+    const pieces = parseJsonList(transfer.getData(PIECES_TYPE)).filter(isPiece)
     if (pieces.length === 0) {
       const text = transfer.getData('text/plain').replaceAll(/\r\n?/g, '\n')
       return text ? [document.createTextNode(text)] : []

@@ -32,9 +32,7 @@ const fieldsOf = (answer: unknown): Fields => (answer ?? {}) as Fields
 const hasReacted = (reactions: readonly MessageReaction[] = [], emoji: string, userId: string): boolean =>
   reactions.some((reaction) => reaction.emoji === emoji && reaction.user_ids.includes(userId))
 
-interface Correction {
-  (messages: ChatMessage[]): ChatMessage[]
-}
+type Correction = (messages: ChatMessage[]) => ChatMessage[]
 
 /** Gives the members of a message as it was shown other values, unless somebody has changed them since. */
 const correctShown =

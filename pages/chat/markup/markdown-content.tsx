@@ -1,7 +1,8 @@
 import { Children, isValidElement, memo, type ReactElement, type ReactNode, useMemo, useState } from 'react'
+import { useSteady } from '@/core/use-latest'
 import { Button } from '@/ui/button'
 import { definitionsOf } from './footnotes'
-import { type LinkRenderer, MarkdownContext, type MarkdownContextValue } from './markdown-context'
+import { MarkdownContext, type MarkdownContextValue } from './markdown-context'
 import './markdown.css'
 import { renderGrowingMarkdown, renderMarkdownOnce } from './render-markdown'
 import {
@@ -115,16 +116,6 @@ const chaptersOf = (sections: readonly MarkdownSection[]): (readonly MarkdownSec
     sections.slice(chapter * SECTIONS_OF_CHAPTER, (chapter + 1) * SECTIONS_OF_CHAPTER),
   )
 
-/** One renderer for the life of a text, which asks the one that was given last. */
-function rendererHolder() {
-  let latest: LinkRenderer | undefined
-  const held: LinkRenderer = (href, children) => latest?.(href, children)
-  return (renderer: LinkRenderer | undefined): LinkRenderer => {
-    latest = renderer
-    return held
-  }
-}
-
 export interface MarkdownContentProps extends Partial<MarkdownContextValue> {
   /** The markdown. */
   children: string
@@ -149,9 +140,8 @@ export function MarkdownContent({
   const definitions = definitionsOf(shownText, streaming)
 
   // The links of a growing text get the caller's latest renderer without being drawn anew for each.
-  const [holdRenderer] = useState(rendererHolder)
-  const heldRenderer = holdRenderer(linkRenderer)
-  const renderer = streaming ? heldRenderer : linkRenderer
+  const steadyRenderer = useSteady(linkRenderer)
+  const renderer = streaming ? steadyRenderer : linkRenderer
 
   const context = useMemo<MarkdownContextValue>(
     () => ({ streaming, linkRenderer: renderer, artifactsEnabled, autoOpenArtifacts, messageTimestamp }),

@@ -1,14 +1,14 @@
 /** The files that came with a message. */
 import { Check, Download, File as FileIcon, FolderPlus, ImageIcon } from 'lucide-react'
-import { type DragEvent, type MouseEvent, type ReactNode, useState } from 'react'
+import { type ComponentProps, type DragEvent, type MouseEvent, type ReactNode, useState } from 'react'
 import { chatFilesApi } from '@/core/endpoints/chat-files'
 import { projectsApi } from '@/core/endpoints/projects'
 import { messageOf } from '@/core/message-of'
 import { saveFile, saveFrom } from '@/core/save-file'
 import { outdatePath } from '@/files/file-refresh'
 import { useReplaceQuestion } from '@/files/replace-question'
-import { cn } from '@/ui/cn'
 import { FileName } from '@/ui/file-name'
+import { IconButton } from '@/ui/icon-button'
 import { Spinner } from '@/ui/spinner'
 import { Tooltip } from '@/ui/tooltip'
 import { useConversationPlace } from '../place/conversation-place'
@@ -20,42 +20,9 @@ import { fileNameFromUrl, isImageKey, isImageUrl } from './attachment-names'
 import { ImagePreview } from './image-preview'
 import { useStoredImage } from './use-stored-image'
 
-interface AttachmentActionProps {
-  label: string
-  icon: ReactNode
-  /** An address to download from, in place of a click. */
-  href?: string
-  downloadName?: string
-  onClick?: (event: MouseEvent) => void
-  inactive?: boolean
-}
-
-function AttachmentAction({ label, icon, href, downloadName, onClick, inactive }: AttachmentActionProps) {
-  const look = cn(
-    'inline-flex size-7 shrink-0 items-center justify-center rounded-md text-muted-foreground',
-    !inactive && 'hover:bg-hover hover:text-foreground',
-  )
-  return (
-    <Tooltip label={label} side="top">
-      {href === undefined ? (
-        <button type="button" aria-label={label} aria-disabled={inactive} onClick={onClick} className={look}>
-          {icon}
-        </button>
-      ) : (
-        <a
-          href={href}
-          download={downloadName}
-          target="_blank"
-          rel="noopener noreferrer"
-          aria-label={label}
-          className={look}
-        >
-          {icon}
-        </a>
-      )}
-    </Tooltip>
-  )
-}
+const AttachmentAction = (props: ComponentProps<typeof IconButton>) => (
+  <IconButton tooltipSide="top" className="aria-disabled:opacity-100" {...props} />
+)
 
 interface FileCardProps {
   name: string
@@ -77,7 +44,18 @@ const FileCard = ({ name, icon = <FileIcon />, actions, ...drag }: FileCardProps
 )
 
 const DownloadLink = ({ url }: { url: string }) => (
-  <AttachmentAction label="Download" icon={<Download />} href={url} downloadName={fileNameFromUrl(url)} />
+  <Tooltip label="Download" side="top">
+    <a
+      href={url}
+      download={fileNameFromUrl(url)}
+      target="_blank"
+      rel="noopener noreferrer"
+      aria-label="Download"
+      className="inline-flex size-7 items-center justify-center rounded-lg text-muted-foreground hover:bg-hover hover:text-foreground"
+    >
+      <Download />
+    </a>
+  </Tooltip>
 )
 
 /** A picture of another site tells that site who reads: it waits until the reader asks for it. */
@@ -95,7 +73,9 @@ function UrlAttachment({ url, isImage }: { url: string; isImage: boolean }) {
       icon={<ImageIcon />}
       actions={
         <>
-          <AttachmentAction label={`Show from ${host}`} icon={<ImageIcon />} onClick={show} />
+          <AttachmentAction label={`Show from ${host}`} onClick={show}>
+            <ImageIcon />
+          </AttachmentAction>
           {download}
         </>
       }
@@ -114,9 +94,9 @@ async function downloadStored(key: string, name: string): Promise<void> {
 type Saving = { state: 'idle' | 'saving' | 'saved'; error?: string }
 
 const savingLooks = {
-  idle: { label: 'Save to Files', icon: <FolderPlus /> },
-  saving: { label: 'Saving to Files…', icon: <Spinner /> },
-  saved: { label: 'Saved to Files', icon: <Check className="text-success" /> },
+  idle: { label: 'Save to Files', children: <FolderPlus /> },
+  saving: { label: 'Saving to Files…', children: <Spinner /> },
+  saved: { label: 'Saved to Files', children: <Check className="text-success" /> },
 }
 
 const BorderedLine = ({ children }: { children: ReactNode }) => (
@@ -167,15 +147,16 @@ function FileAttachment({ mediaKey }: { mediaKey: string }) {
       {canSave && (
         <AttachmentAction
           {...savingLooks[saving.state]}
-          inactive={saving.state !== 'idle'}
+          aria-disabled={saving.state !== 'idle'}
           onClick={(event) => void save(event)}
         />
       )}
       <AttachmentAction
         label="Download"
-        icon={<Download />}
         onClick={() => (isLocal ? saveFrom(mediaKey, name) : void downloadStored(mediaKey, name))}
-      />
+      >
+        <Download />
+      </AttachmentAction>
     </>
   )
   let attachment = <FileCard name={name} actions={actions} {...drag} />

@@ -248,16 +248,11 @@ const ownerOf = (id: string, holders: readonly ChatMessage[]): ChatMessage => {
 /** Nothing is left of a row that stood for these calls alone. */
 const withoutPolicies = (message: ChatMessage, ids: ReadonlySet<string>): ChatMessage | null => {
   const isLost = ({ policy }: { policy?: ToolCallPolicy }) => policy && ids.has(policy.tool_call_id)
-  const { toolDetails, agentTrace, ...rest } = message
-  const details = toolDetails?.filter((detail) => !isLost(detail)) ?? []
-  const trace = agentTrace?.map((step) => {
-    if (!isLost(step)) return step
-    const { policy: _policy, ...bare } = step
-    return bare
-  })
-  const isBare = !message.message.trim() && !trace?.length && message.status === 'paused'
+  const details = message.toolDetails?.filter((detail) => !isLost(detail)) ?? []
+  const agentTrace = message.agentTrace?.map((step) => (isLost(step) ? { ...step, policy: undefined } : step))
+  const isBare = !message.message.trim() && !agentTrace?.length && message.status === 'paused'
   if (details.length === 0 && !message.isUser && (message.isToolCall || isBare)) return null
-  return { ...rest, ...(details.length > 0 && { toolDetails: details }), ...(trace && { agentTrace: trace }) }
+  return { ...message, toolDetails: details.length > 0 ? details : undefined, agentTrace }
 }
 
 /** The calls that more than one message holds, with these messages. */

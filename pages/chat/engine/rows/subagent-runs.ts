@@ -1,5 +1,12 @@
 /** The subagents that an agent has sent out, as its events, its tool calls or the backend's list tell of them. */
-import { isRecord, type JsonRecord, parseJsonRecord, textOf, textValue } from '@/core/json-record'
+import {
+  isRecord,
+  type JsonRecord,
+  parseJsonList,
+  parseJsonRecord,
+  textOf,
+  textValue,
+} from '@/core/json-record'
 import { isDispatchSubagentsTool, isSubagentRunning } from '../message/subagents'
 import type { AgentTraceStep, SubagentRun, SubagentStatus, ToolDetail } from '../message/chat-message'
 
@@ -47,18 +54,9 @@ export function parseSubagentList(list: unknown, now = Date.now()): SubagentRun[
   })
 }
 
-function parseArray(text: string | undefined): unknown[] {
-  try {
-    const value: unknown = JSON.parse(text ?? 'null')
-    return Array.isArray(value) ? value : []
-  } catch {
-    // The tool may answer with a sentence.
-    return []
-  }
-}
-
+/** The tool may also answer with a sentence. */
 function runsOfResult(result: string | undefined, now: number): SubagentRun[] {
-  return parseArray(result)
+  return parseJsonList(result)
     .filter(isRecord)
     .flatMap((entry) => {
       const sessionId = textValue(entry.session_id)
