@@ -2,9 +2,12 @@
 import type { RequestArgs } from '../bridge'
 import { git, gitOk } from './git'
 import { gitName } from './git-names'
+import { changesSince } from './session-changes'
 import { checkedOutBranch, inWorktree, sessionWorktreePath } from './session-worktree'
 
 const MOST_FILES = 40
+/** The base may not be there. */
+const NONE = { names: [], stat: '' }
 
 export const draftLocalGitSessionPR = (options: RequestArgs<'gitSessionDraftPR'>[0]) =>
   inWorktree(sessionWorktreePath(options), async (worktree) => {
@@ -15,7 +18,7 @@ export const draftLocalGitSessionPR = (options: RequestArgs<'gitSessionDraftPR'>
     const head_commit_sha = (await git(worktree, ['rev-parse', 'HEAD'])).trim()
     const commits_log = await git(worktree, ['log', '--oneline', `${base}..HEAD`, '--']).catch(() => '')
     const commits_ahead = commits_log.split('\n').filter((line) => line.trim()).length
-    const files = await nameStatusLines(worktree, `${base}...HEAD`)
+    const { names: files, stat: diff_stat } = await changesSince(worktree, `${base}...HEAD`).catch(() => NONE)
     return {
       ...templateDraft(head_branch, base, files, commits_ahead),
       base_branch: base,
@@ -25,28 +28,9 @@ export const draftLocalGitSessionPR = (options: RequestArgs<'gitSessionDraftPR'>
       head_commit_sha,
       commits_log,
       name_status: files.map((line) => `${line}\n`).join(''),
-      diff_stat: await diffStat(worktree, `${base}...HEAD`),
+      diff_stat,
     }
   })
-
-/**
- * What a diff changes, one entry a line: letter, tab, path. Git prints unusual names in quotes and escapes, which
- * would name no file.
- */
-async function nameStatusLines(worktree: string, range: string): Promise<string[]> {
-  const output = await git(worktree, ['diff', '--name-status', '-z', range, '--']).catch(() => '')
-  const fields = output.split('\0')
-  const lines: string[] = []
-  for (let at = 0; at < fields.length - 1;) {
-    const end = at + (/^[RC]/.test(fields[at]!) ? 3 : 2)
-    lines.push(fields.slice(at, end).join('\t'))
-    at = end
-  }
-  return lines
-}
-
-const diffStat = (worktree: string, range: string): Promise<string> =>
-  git(worktree, ['-c', 'core.quotePath=false', 'diff', '--stat', range, '--']).catch(() => '')
 
 export function templateDraft(
   headBranch: string,

@@ -15,7 +15,7 @@ export const dirtyDiffLocalGitSession = (options: GitSessionRef) =>
 const collectDirtyDiffFromWorktree = (path: string) =>
   inWorktree(path, async (worktree): Promise<GitDirtyDiff> => {
     const [tracked, added, written] = await Promise.all([
-      trackedChanges(worktree),
+      changesSince(worktree, 'HEAD', '--patch'),
       newFiles(worktree),
       writtenBranch(worktree),
     ])
@@ -37,12 +37,15 @@ async function newFiles(worktree: string): Promise<string[]> {
 }
 
 /**
- * In one run: for each, git would look at every file of the worktree again. Fails when git can't compare: that is not
- * the same as no changes.
+ * What changes is told one entry a line: letter, tab, path. In one run: for each, git would look at every file of the
+ * worktree again. Fails when git can't compare: that is not the same as no changes.
  */
-async function trackedChanges(worktree: string): Promise<{ names: string[]; stat: string; patch: string }> {
-  const everything = ['--raw', '-z', '--stat', '--patch']
-  const diff = await gitAllowDiff(worktree, [...everything, 'HEAD', '--'])
+export async function changesSince(
+  worktree: string,
+  revision: string,
+  ...more: '--patch'[]
+): Promise<{ names: string[]; stat: string; patch: string }> {
+  const diff = await gitAllowDiff(worktree, ['--raw', '-z', '--stat', ...more, revision, '--'])
   const fields = diff.split('\0')
   const names: string[] = []
   // Two modes, two objects and the letter; then the path, or both paths of a file that has moved.
