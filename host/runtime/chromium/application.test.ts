@@ -1,4 +1,4 @@
-import { existsSync, mkdtempSync, rmSync } from 'node:fs'
+import { existsSync, mkdtempSync, readFileSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 
@@ -9,14 +9,16 @@ import type { BrowserProcess } from './browser-process'
 import { takeInstanceLock } from './instance-lock'
 
 it.each([
-  [{}, ['/usr/bin/node', '/app/host.js']],
-  [{ APPIMAGE: '/home/ada/Orvel.AppImage' }, ['/home/ada/Orvel.AppImage']],
+  [{}, '/usr/bin/node /app/host.js'],
+  [{ APPIMAGE: '/home/ada/Orvel.AppImage' }, '/home/ada/Orvel.AppImage'],
 ])('has links opened by a program that is there when it does not run: %j', (env, command) => {
-  const system = { protocolClients: [] }
+  const homePath = mkdtempSync(join(tmpdir(), 'orvel-application-'))
   const commandLine = ['/usr/bin/node', '/app/host.js', 'orvel://auth']
-  const context = { facts: {}, env, commandLine, hasDisplay: false, system } as unknown
+  const context = { facts: { platform: 'linux', homePath }, env, commandLine, hasDisplay: true } as unknown
   new ChromiumApplication(context as ApplicationContext).setAsDefaultProtocolClient('orvel')
-  expect(system.protocolClients).toEqual([{ scheme: 'orvel', command }])
+  const entry = join(homePath, '.local/share/applications/orvel-links.desktop')
+  expect(readFileSync(entry, 'utf8')).toContain(`\nExec=${command} %u\n`)
+  rmSync(homePath, { recursive: true })
 })
 
 it('runs again for a start that came while it ended', async () => {

@@ -1,5 +1,4 @@
 import { spawn } from 'node:child_process'
-import { setTimeout as wait } from 'node:timers/promises'
 
 import { Emitter, PreventableEvent } from '../emitter'
 import type {
@@ -81,11 +80,10 @@ export class ChromiumApplication extends Emitter<ApplicationEvents> implements A
   }
 
   setAsDefaultProtocolClient(scheme: string, executable?: string, args?: string[]): boolean {
-    const { facts, env, commandLine, hasDisplay, system } = this.context
+    const { facts, env, commandLine, hasDisplay } = this.context
     // What lies inside an AppImage is gone while it doesn't run.
     const own = env.APPIMAGE ? [env.APPIMAGE] : commandLine.slice(0, 2)
     const command = executable ? [executable, ...(args ?? [])] : own
-    system.protocolClients.push({ scheme, command })
     if (facts.platform !== 'linux' || !hasDisplay) return true
     return registerDeepLinkClient(scheme, command, facts.homePath, env)
   }
@@ -162,8 +160,10 @@ export class ChromiumApplication extends Emitter<ApplicationEvents> implements A
   async #end(code: number) {
     this.emit('will-quit')
     this.#browser?.connection.end()
-    const ended = Promise.all([this.#browser?.ended, this.context.endGuests()])
-    await Promise.race([ended, wait(BROWSER_END_LIMIT_MS)])
+    let timer: NodeJS.Timeout | undefined
+    const late = new Promise<void>((resolve) => (timer = setTimeout(resolve, BROWSER_END_LIMIT_MS)))
+    await Promise.race([Promise.all([this.#browser?.ended, this.context.endGuests()]), late])
+    clearTimeout(timer)
     this.#browser?.kill('SIGKILL')
     this.exit(code)
   }

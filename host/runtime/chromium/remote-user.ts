@@ -21,14 +21,12 @@ export type ToHost =
   | { kind: 'ask'; id: number; act: UserAct }
 export type FromHost = DebugMessage | { kind: 'answer'; id: number; state: DesktopState; failure?: string }
 
-/** Menu items go by their id, label or role; the rest by its place in the state. */
+/** Menu items go by their id, label or role, notifications by their place in the state. */
 export type UserAct =
   | { do: 'look' }
   | { do: 'choose menu item' | 'choose tray item'; item: string }
-  | { do: 'click tray' }
-  | { do: 'click notification' | 'close notification'; index: number }
-  | { do: 'press button'; messageBox: number; button: number }
-  | { do: 'close window' | 'focus window' | 'minimize window'; id: number }
+  | { do: 'click notification'; index: number }
+  | { do: 'close window' | 'focus window'; id: number }
   /** Another application takes the focus. */
   | { do: 'look away' }
 
@@ -75,21 +73,12 @@ function perform(act: UserAct, { system, windows, notifications }: Desktop): voi
     if (item.enabled === false) throw new Error(`${name} is disabled.`)
     chooseItem(item, windows.focused)
   }
-  const trays = [...system.trays]
 
   if (act.do === 'choose menu item') choose(system.menu, act.item)
-  else if (act.do === 'choose tray item')
-    choose(
-      trays.flatMap(({ menu }) => menu),
-      act.item,
-    )
-  else if (act.do === 'click tray') for (const tray of trays) tray.emit('click')
+  else if (act.do === 'choose tray item') choose(system.tray?.menu ?? [], act.item)
   else if (act.do === 'click notification') found(notifications.shown[act.index]).emit('click')
-  else if (act.do === 'close notification') found(notifications.shown[act.index]).close()
-  else if (act.do === 'press button') found(system.messageBoxes[act.messageBox]).press(act.button)
   else if (act.do === 'close window') windowOf(act.id).close()
   else if (act.do === 'focus window') windowOf(act.id).show()
-  else if (act.do === 'minimize window') windowOf(act.id).minimize()
   else if (act.do === 'look away') windows.blur()
 }
 

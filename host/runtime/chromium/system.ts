@@ -34,18 +34,11 @@ const openers: Record<Platform, [program: string, ...args: string[]]> = {
   win32: ['rundll32', 'url.dll,FileProtocolHandler'],
 }
 
-/** A question to the user, and the button with which it was answered first. */
-interface MessageBox {
-  options: MessageBoxOptions
-  answer: number | null
-  press(button: number): void
-}
-
 interface SystemContext {
   platform: Platform
   /** There is a display, and so a user. */
   hasUser: boolean
-  /** Somebody plays the user's part, and will press the buttons of message boxes. */
+  /** Somebody plays the user's part. */
   isPlayed: boolean
   ipc: PageIpc
   /** They draw what the browser can't show. */
@@ -57,12 +50,9 @@ interface SystemContext {
 export class DesktopSystem implements SystemServices {
   aboutPanel: AboutPanelOptions | null = null
   badge = 0
-  beeps = 0
   menu: MenuItem[] = []
-  readonly trays = new Set<RecordedTray>()
+  tray: RecordedTray | null = null
   readonly openedUrls: string[] = []
-  readonly messageBoxes: MessageBox[] = []
-  readonly protocolClients: { scheme: string; command: string[] }[] = []
   #isDark = false
   readonly #theme = new Emitter<{ changed: () => void }>()
 
@@ -94,9 +84,7 @@ export class DesktopSystem implements SystemServices {
     child.unref()
   }
 
-  beep(): void {
-    this.beeps += 1
-  }
+  beep(): void {} // no browser does
 
   primaryWorkArea(): Rectangle {
     return this.context.windows().workArea
@@ -111,33 +99,17 @@ export class DesktopSystem implements SystemServices {
     return true
   }
 
-  showMessageBox(options: MessageBoxOptions, owner?: DesktopWindow): Promise<{ response: number }> {
+  async showMessageBox(options: MessageBoxOptions, owner?: DesktopWindow): Promise<{ response: number }> {
     const { hasUser, isPlayed, overlays } = this.context
-    return new Promise((resolve) => {
-      let withdraw = () => {}
-      const box: MessageBox = {
-        options,
-        answer: null,
-        press(response) {
-          box.answer ??= response
-          withdraw()
-          resolve({ response })
-        },
-      }
-      this.messageBoxes.push(box)
-      if (hasUser || isPlayed) {
-        const window = this.#window(owner)
-        const { title, message, detail, buttons, defaultId: defaultButton, cancelId: cancelButton } = options
-        const question = { title, message, detail, buttons, defaultButton, cancelButton }
-        const asked = window && overlays.ask(question, window)
-        withdraw = asked?.withdraw ?? withdraw
-        void asked?.answered.then(({ button }) => box.press(button))
-        if (asked || isPlayed) return
-      }
-      // Nobody sees the box, so it is told here and closes as if it had been dismissed.
-      console.info(`[message] ${[options.message, options.detail].filter(Boolean).join(' ')}`)
-      box.press(options.cancelId ?? options.buttons.length - 1)
-    })
+    const { title, message, detail, buttons, defaultId: defaultButton, cancelId: cancelButton } = options
+    const window = hasUser || isPlayed ? this.#window(owner) : null
+    if (window) {
+      const question = { title, message, detail, buttons, defaultButton, cancelButton }
+      return { response: (await overlays.ask(question, window).answered).button }
+    }
+    // Nobody sees the box, so it is told here and closes as if it had been dismissed.
+    console.info(`[message] ${[message, detail].filter(Boolean).join(' ')}`)
+    return { response: cancelButton ?? buttons.length - 1 }
   }
 
   showAboutPanel(): void {
@@ -192,9 +164,8 @@ export class DesktopSystem implements SystemServices {
   }
 
   createTray(): Tray {
-    const tray = new RecordedTray(() => this.trays.delete(tray))
-    this.trays.add(tray)
-    return tray
+    this.tray = new RecordedTray(() => (this.tray = null))
+    return this.tray
   }
 }
 

@@ -43,19 +43,9 @@ function claimMenuShortcuts(page: PageTransport): void {
 }
 
 function tellWindowState(page: PageTransport): void {
-  const {
-    availLeft = 0,
-    availTop = 0,
-    availWidth,
-    availHeight,
-  } = screen as Screen & {
-    availLeft?: number
-    availTop?: number
-  }
-  page.send('window:opened', [
-    { x: availLeft, y: availTop, width: availWidth, height: availHeight },
-    devicePixelRatio,
-  ])
+  const { availWidth: width, availHeight: height } = screen
+  const { availLeft: x = 0, availTop: y = 0 } = screen as { availLeft?: number; availTop?: number }
+  page.send('window:opened', [{ x, y, width, height }])
   const dark = matchMedia('(prefers-color-scheme: dark)')
   const tellColors = () => page.send('window:colors', [dark.matches])
   dark.addEventListener('change', tellColors)

@@ -1,7 +1,7 @@
 import type { Protocol } from 'devtools-protocol/types/protocol'
 
 import { Emitter, PreventableEvent } from '../emitter'
-import type { DesktopWindow, Rectangle, TitleBarOverlay, WindowEvents, WindowOptions } from '../runtime'
+import type { DesktopWindow, Rectangle, WindowEvents, WindowOptions } from '../runtime'
 import type { Session } from './connection'
 import { ChromiumContentView } from './guests/guest-view'
 import type { ChromiumPage } from './page'
@@ -9,9 +9,6 @@ import type { ChromiumPage } from './page'
 export class ChromiumWindow extends Emitter<WindowEvents> implements DesktopWindow {
   readonly page: ChromiumPage
   readonly contentView: ChromiumContentView
-  titleBarOverlay: TitleBarOverlay
-  alwaysOnTop: string | false = false
-  onAllWorkspaces = false
   /** Settles once the latest change by the user is known. */
   stateRead: Promise<void> = Promise.resolve()
   #isVisible: boolean
@@ -36,7 +33,6 @@ export class ChromiumWindow extends Emitter<WindowEvents> implements DesktopWind
   ) {
     super()
     this.#isVisible = options.show ?? true
-    this.titleBarOverlay = options.titleBarOverlay ?? {}
     this.page = createPage(this)
     this.contentView = new ChromiumContentView(this.page)
     this.page.on('first-paint', () => this.#painted())
@@ -152,17 +148,10 @@ export class ChromiumWindow extends Emitter<WindowEvents> implements DesktopWind
     return !this.#isVisible && !this.#isAway
   }
 
-  setTitleBarOverlay(overlay: TitleBarOverlay): void {
-    this.titleBarOverlay = { ...this.titleBarOverlay, ...overlay }
-  }
-
-  setAlwaysOnTop(onTop: boolean, level = 'floating'): void {
-    this.alwaysOnTop = onTop && level
-  }
-
-  setVisibleOnAllWorkspaces(visible: boolean): void {
-    this.onAllWorkspaces = visible
-  }
+  // The engine has no word for these.
+  setTitleBarOverlay(): void {}
+  setAlwaysOnTop(): void {}
+  setVisibleOnAllWorkspaces(): void {}
 
   #painted() {
     if (this.#hasPainted) return

@@ -10,7 +10,7 @@ import { findInDocument, type FindTools } from './guest-find'
 import { SHOWN_SCHEMES } from './guest-requests'
 
 export interface SelectChoice {
-  options: { label: string; enabled: boolean; isHeading: boolean }[]
+  options: { label: string; enabled: boolean }[]
   index: number
   place: Rectangle | null
 }
@@ -306,7 +306,6 @@ function watchSelects({ tell, tools, placeOf }: Ends): void {
       options: rows.map((row) => ({
         label: row.label,
         enabled: !row.disabled && row instanceof HTMLOptionElement,
-        isHeading: row instanceof HTMLOptGroupElement,
       })),
       index: rows.findIndex((row) => row instanceof HTMLOptionElement && row.selected),
       place: placeOf(select),
