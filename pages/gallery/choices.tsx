@@ -2,7 +2,6 @@ import { Layers, Rocket } from 'lucide-react'
 import { useState } from 'react'
 import { Checkbox, Radio, RadioGroup, Switch } from '@/ui/choice'
 import { Field } from '@/ui/field'
-import { Segments } from '@/ui/segments'
 import { Select, SelectItem } from '@/ui/select'
 import { Tab, TabList, TabPanel, Tabs } from '@/ui/tabs'
 import { Chapter, Specimen } from './specimen'
@@ -13,7 +12,6 @@ export function Choices() {
   const [checked, setChecked] = useState(true)
   const [live, setLive] = useState(true)
   const [level, setLevel] = useState('mentions')
-  const [output, setOutput] = useState<'text' | 'structured'>('text')
   const [tab, setTab] = useState('files')
   return (
     <Chapter title="Choices">
@@ -79,17 +77,6 @@ export function Choices() {
           </Radio>
           <Radio value="none">Nothing</Radio>
         </RadioGroup>
-      </Specimen>
-      <Specimen name="Segments">
-        <Segments
-          label="Output"
-          value={output}
-          onValueChange={setOutput}
-          options={[
-            { value: 'text', label: 'Text' },
-            { value: 'structured', label: 'Structured' },
-          ]}
-        />
       </Specimen>
       <Specimen name="Tabs">
         <Tabs value={tab} onValueChange={setTab} className="w-96 gap-3">

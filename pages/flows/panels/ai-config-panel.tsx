@@ -1,7 +1,7 @@
 import { useMemo } from 'react'
 import type { FlowGraph, FlowNode } from '@/core/flow-graph'
 import { Badge } from '@/ui/badge'
-import { Segments } from '@/ui/segments'
+import { SettingsSegmentedTabs } from '@/ui/settings-rows'
 import { useFlowBuilderStore } from '../builder/flow-store'
 import { actionRefOf, directPredecessorIds, findNode, schemaOf } from '../graph/read-graph'
 import { schemaProperties } from '../graph/schema-fields'
@@ -46,10 +46,10 @@ export function AiConfigPanel({ node }: StepPanelProps) {
       <PanelSection
         title="Input field hints"
         aside={
-          <Segments
+          <SettingsSegmentedTabs
             label="Input field hints"
             value={inputMode}
-            onValueChange={(input_mode) => change({ input_mode })}
+            onChange={(input_mode) => change({ input_mode })}
             options={INPUT_MODES}
           />
         }

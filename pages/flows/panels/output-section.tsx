@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react'
-import { Segments } from '@/ui/segments'
+import { SettingsSegmentedTabs } from '@/ui/settings-rows'
 import { PanelSection, type StepPanelProps, StructureField, useStepConfig } from './panel-parts'
 
 interface OutputSectionProps extends StepPanelProps {
@@ -18,10 +18,10 @@ export function OutputSection({ node, freeLabel, structureLabel, children }: Out
     <PanelSection
       title="Output"
       aside={
-        <Segments
+        <SettingsSegmentedTabs
           label="Output"
           value={kind}
-          onValueChange={(next) => change({ output_kind: next })}
+          onChange={(next) => change({ output_kind: next })}
           options={[
             { value: 'text', label: freeLabel },
             { value: 'structured', label: 'Structured' },
