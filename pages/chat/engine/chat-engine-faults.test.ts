@@ -332,7 +332,7 @@ test.each([
   expect(backend.rows.map(({ content }) => content)).toEqual(['First', 'Then', 'Last'])
 })
 
-test('what a living line has swallowed goes out again, but not for ever', async () => {
+test('what a living line has swallowed goes out again, ever more rarely, until it arrives', async () => {
   const agent = new PlayedAgent(backend, randomOf(1))
   const { onMessage } = backend
   backend.connect()
@@ -342,15 +342,15 @@ test('what a living line has swallowed goes out again, but not for ever', async 
   void engine.operations.sendMessage({ content: 'First', invokesAgent: true })
   await pass(1000)
   expect(backend.received).toHaveLength(1)
-  await pass(300_000)
-  expect(backend.received).toHaveLength(2)
+  await pass(3_600_000)
+  expect(backend.received.length).toBeGreaterThan(2)
+  expect(backend.received.length).toBeLessThan(8)
 
-  void engine.operations.sendMessage({ content: 'Then', invokesAgent: true })
-  await pass(1000)
   backend.onMessage = onMessage
-  await pass(90_000)
+  await pass(3_600_000)
   expect(agent.isIdle).toBe(false)
-  expect(backend.rows).toMatchObject([{ content: 'Then' }])
+  expect(backend.rows).toMatchObject([{ content: 'First' }])
+  expect(new Set(backend.received.map(({ request_id }) => request_id)).size).toBe(1)
 })
 
 test.each([

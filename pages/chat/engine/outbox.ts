@@ -23,8 +23,10 @@ interface WrittenMessage {
   payload: MessageFrame
   /** The connection that it went out on: none while it waits, -1 for what another run of the page may have sent. */
   epoch: number | undefined
-  /** When it went out first, by the wall clock. */
-  sentAt?: number
+  /** When nobody believes any more that it has arrived without a word, by the wall clock. */
+  lateAt?: number
+  /** Milliseconds until then, each time that it goes out. */
+  patience: number
   /** It would be found again after the page has closed. */
   isStored: boolean
   /** The outbox that sends it, as long as its page lives. */
@@ -43,7 +45,8 @@ function readMessage(key: string): WrittenMessage | null {
   if (typeof id !== 'string' || typeof message !== 'string' || typeof timestamp !== 'string') return null
   const row = { ...stored.row, timestamp: new Date(timestamp) } as unknown as ChatMessage
   const payload = stored.payload as unknown as MessageFrame
-  return { row, payload, epoch: FORMER_PAGE, isStored: true, owner: textOf(stored.owner) ?? '' }
+  const owner = textOf(stored.owner) ?? ''
+  return { row, payload, epoch: FORMER_PAGE, patience: LONGEST_WAY, isStored: true, owner }
 }
 
 /** Calls back as soon as no other page stands for the owner. This one does until the answer is there, or it ends. */
@@ -112,7 +115,8 @@ export class Outbox extends Subscribable {
   add(row: ChatMessage, payload: MessageFrame, { isInDoubt = false } = {}): void {
     const owner = this.id
     const isStored = this.store(row.id, JSON.stringify({ row, payload, owner }))
-    this.messages.set(row.id, { row, payload, epoch: isInDoubt ? FORMER_PAGE : undefined, isStored, owner })
+    const epoch = isInDoubt ? FORMER_PAGE : undefined
+    this.messages.set(row.id, { row, payload, epoch, patience: LONGEST_WAY, isStored, owner })
     this.tell()
   }
 
@@ -133,7 +137,7 @@ export class Outbox extends Subscribable {
       if (!this.owners.has(message.owner)) continue
       if (message.epoch === undefined) {
         message.epoch = epoch
-        message.sentAt ??= Date.now()
+        message.lateAt = Date.now() + message.patience
         next.push(message.payload)
       } else if (message.epoch !== epoch && waitsForDoubts) break
     }
@@ -141,14 +145,15 @@ export class Outbox extends Subscribable {
   }
 
   /**
-   * Whether nothing has answered the message for so long that it may be lost, though its connection lives. That is
-   * thought once: what the service refuses would go out for ever.
+   * Whether nothing has answered the message for so long that it may be lost, though its connection lives. Each time
+   * that takes twice as long: the service may refuse it.
    */
   doubtLate(rowId: string): boolean {
     const message = this.messages.get(rowId)
-    if (!message?.sentAt || Date.now() - message.sentAt < LONGEST_WAY) return false
+    if (!message?.lateAt || Date.now() < message.lateAt) return false
     message.epoch = FORMER_PAGE
-    message.sentAt = Infinity
+    message.lateAt = undefined
+    message.patience *= 2
     return true
   }
 
