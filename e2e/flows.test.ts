@@ -52,13 +52,7 @@ test('two windows of one flow take nothing from each other, nor does one that cl
   await openDigest(other)
   const rename = async (window: Page, name: string) => {
     await window.getByRole('button', { name: 'Rename flow' }).click()
-    const field = window.getByRole('textbox', { name: 'Flow name' })
-    // News of the flow may take the selection away just before the new name replaces it.
-    const write = async () => {
-      await field.fill(name)
-      return field.inputValue()
-    }
-    await expect.poll(write).toBe(name)
+    await window.keyboard.type(name)
   }
   await other.getByRole('button', { name: 'Read the numbers' }).click()
   await other.getByRole('textbox', { name: 'Step name' }).fill('Read all numbers')

@@ -8,7 +8,6 @@ import {
 } from '@xyflow/react'
 import '@xyflow/react/dist/base.css'
 import { useCallback, useEffect, useState } from 'react'
-import { createPortal } from 'react-dom'
 import { cn } from '@/ui/cn'
 import { useFlowBuilderStore } from '../builder/flow-store'
 import { edgesFrom, findNode } from '../graph/read-graph'
@@ -109,7 +108,7 @@ function PickerAtItsPlace({ onAdded }: { onAdded: (step: { id: string }) => void
     const id = placePickedStep(template)
     if (id) onAdded({ id })
   }
-  return createPortal(<StepPicker {...position} onPick={pick} onClose={closePicker} />, document.body)
+  return <StepPicker {...position} onPick={pick} onClose={closePicker} />
 }
 
 export function FlowCanvas({

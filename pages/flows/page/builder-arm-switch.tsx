@@ -45,7 +45,7 @@ export function BuilderArmSwitch({ flow }: { flow: FlowRecord }) {
   if (!kind) return null
   return (
     <>
-      <span aria-hidden className="h-4 w-px shrink-0 bg-border" />
+      <span aria-hidden className="h-4 w-px shrink-0 bg-border @max-3xs:hidden" />
       <TriggerSwitch
         {...arming}
         flowId={flow.id}

@@ -1,5 +1,5 @@
 import { Check, Pencil, Workflow } from 'lucide-react'
-import { useState } from 'react'
+import { useLayoutEffect, useRef, useState } from 'react'
 import { Link } from 'react-router'
 import { ROUTES } from '@/core/paths'
 import { cn } from '@/ui/cn'
@@ -10,16 +10,25 @@ import { useFlowBuilderStore } from '../builder/flow-store'
 function FlowNameField({ onDone }: { onDone: () => void }) {
   const name = useFlowBuilderStore((state) => state.displayName)
   const rename = useFlowBuilderStore((state) => state.setDisplayName)
+  const field = useRef<HTMLInputElement>(null)
+  const typed = useRef<string>(undefined)
+  // A name that comes from elsewhere is there to be typed over, as the first one was.
+  useLayoutEffect(() => {
+    if (name !== typed.current) field.current!.select()
+  }, [name])
   return (
     <>
       <input
         // oxlint-disable-next-line jsx-a11y/no-autofocus -- it takes the place of the button that was pressed
         autoFocus
+        ref={field}
         aria-label="Flow name"
         placeholder="Untitled flow"
         value={name}
-        onFocus={({ target }) => target.select()}
-        onChange={({ target }) => rename(target.value)}
+        onChange={({ target }) => {
+          typed.current = target.value
+          rename(target.value)
+        }}
         onBlur={onDone}
         onKeyDown={({ key, nativeEvent }) => {
           if ((key === 'Enter' || key === 'Escape') && !nativeEvent.isComposing) onDone()
@@ -67,7 +76,13 @@ export function FlowTitle() {
           <h1 title={name} className={cn('min-w-0 truncate', headerTitleClass)}>
             {name.trim() || 'Untitled flow'}
           </h1>
-          <IconButton label="Rename flow" disabled={isReadOnly} onClick={() => setRenaming(true)}>
+          <IconButton
+            label="Rename flow"
+            disabled={isReadOnly}
+            onClick={() => setRenaming(true)}
+            // Where there is no room for all, the name stays beside the switch that turns it on.
+            className="@max-3xs:[&:has(~_*_[role=switch])]:hidden"
+          >
             <Pencil />
           </IconButton>
         </>

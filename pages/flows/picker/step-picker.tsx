@@ -1,14 +1,17 @@
-import { Puzzle, Search, X } from 'lucide-react'
-import { type KeyboardEvent, useEffect, useMemo, useRef, useState } from 'react'
+import { Puzzle } from 'lucide-react'
+import { Dialog } from 'radix-ui'
+import { type KeyboardEvent, useMemo, useState } from 'react'
 import type { FlowActionProvider } from '@/core/endpoints/flows'
+import { useWindowEvent } from '@/core/use-window-event'
 import { IntegrationLogo } from '@/integrations/integration-logo'
 import { cn } from '@/ui/cn'
-import { IconButton } from '@/ui/icon-button'
+import { useDialogFocus } from '@/ui/dialog-focus'
 import { LoadedList } from '@/ui/loaded-list'
 import { Skeleton } from '@/ui/skeleton'
 import { EmptyState } from '@/ui/states'
 import { Tab, TabList, TabPanel, Tabs } from '@/ui/tabs'
 import { useConnectedActions } from '../steps/connected-apps'
+import { OfferSearch } from '../triggers/offers'
 import { IntegrationActionsPane } from './integration-actions-pane'
 import {
   builtinStepTemplates,
@@ -119,42 +122,6 @@ function CategorySteps({
 
 const NO_APPS: FlowActionProvider[] = []
 
-/** Whoever opened the picker by key and picks nothing goes on where they were. */
-function useFocusReturn() {
-  const [opener] = useState(() => document.activeElement)
-  useEffect(
-    () => () => {
-      if (document.activeElement === document.body && opener instanceof HTMLElement)
-        opener.focus({ preventScroll: true })
-    },
-    [opener],
-  )
-}
-
-/** Closes at Escape and at a press beside the panel, but not at the press that has opened it. */
-function useClosing(onClose: () => void) {
-  const panel = useRef<HTMLDivElement>(null)
-  useEffect(() => {
-    const listening = new AbortController()
-    const { signal } = listening
-    const pressKey = (event: globalThis.KeyboardEvent) => {
-      if (event.key !== 'Escape' || event.isComposing) return
-      event.stopPropagation()
-      onClose()
-    }
-    const press = ({ target }: MouseEvent) => {
-      if (target instanceof Node && !panel.current?.contains(target)) onClose()
-    }
-    window.addEventListener('keydown', pressKey, { signal, capture: true })
-    const timer = setTimeout(() => window.addEventListener('mousedown', press, { signal, capture: true }))
-    return () => {
-      clearTimeout(timer)
-      listening.abort()
-    }
-  }, [onClose])
-  return panel
-}
-
 interface StepPickerProps extends PickProps {
   left: number
   top: number
@@ -169,8 +136,11 @@ export function StepPicker({ left, top, onPick, onClose }: StepPickerProps) {
   const groups = useMemo(() => integrationStepGroups(apps), [apps])
   const [search, setSearch] = useState('')
   const [category, setCategory] = useState<StepCategoryId>(DEFAULT_STEP_CATEGORY)
-  const panel = useClosing(onClose)
-  useFocusReturn()
+  const { content } = useDialogFocus()
+  // A dialog stays where a press beside it means something else, as on a step.
+  useWindowEvent('pointerdown', ({ target }) => {
+    if (!(target as Element).closest('[role=dialog]')) onClose()
+  })
   const isSearching = search.trim() !== ''
   const found = isSearching ? findSteps(templates, search) : []
 
@@ -181,65 +151,59 @@ export function StepPicker({ left, top, onPick, onClose }: StepPickerProps) {
   }
   const body = 'min-h-0 flex-1 overflow-y-auto p-3'
   return (
-    <div
-      ref={panel}
-      // oxlint-disable-next-line jsx-a11y/prefer-tag-over-role -- the element of that name has a place and keys of its own
-      role="dialog"
-      aria-label="Add a step"
-      style={{ left, top, width: `min(${WIDTH}px, 100vw - ${2 * MARGIN}px)`, height: HEIGHT }}
-      className="floating fixed z-50 flex flex-col rounded-xl bg-popover text-popover-foreground shadow-overlay"
-    >
-      <div className="flex items-center gap-2 border-b border-border py-2 pr-2 pl-3">
-        <Search className="text-muted-foreground" />
-        <input
-          // oxlint-disable-next-line jsx-a11y/no-autofocus -- the picker opens to be searched
-          autoFocus
-          value={search}
-          onChange={({ target }) => setSearch(target.value)}
-          onKeyDown={pickFirst}
-          placeholder="Search steps…"
-          aria-label="Search steps"
-          className="h-7 min-w-0 flex-1 bg-transparent outline-none"
-        />
-        <IconButton label="Close" onClick={onClose}>
-          <X />
-        </IconButton>
-      </div>
-      {isSearching ? (
-        <div className={body}>
-          {isLoading ? (
-            <Loading />
+    <Dialog.Root open modal={false} onOpenChange={onClose}>
+      <Dialog.Portal>
+        <Dialog.Content
+          {...content}
+          aria-describedby={undefined}
+          onEscapeKeyDown={(event) => event.isComposing && event.preventDefault()}
+          // A menu that led here gives the focus back to its card.
+          onFocusOutside={(event) => event.preventDefault()}
+          style={{ left, top, width: `min(${WIDTH}px, 100vw - ${2 * MARGIN}px)`, height: HEIGHT }}
+          className="floating fixed z-50 flex flex-col rounded-xl bg-popover text-popover-foreground shadow-overlay"
+        >
+          <Dialog.Title className="sr-only">Add a step</Dialog.Title>
+          <OfferSearch label="Search steps" value={search} onValueChange={setSearch} onKeyDown={pickFirst} />
+          {isSearching ? (
+            <div className={body}>
+              {isLoading ? (
+                <Loading />
+              ) : (
+                <LoadedList
+                  query={query}
+                  name="integrations"
+                  items={found}
+                  empty={<NoSteps title="No steps match your search." />}
+                >
+                  <StepTemplateGrid templates={found} onPick={onPick} />
+                </LoadedList>
+              )}
+            </div>
           ) : (
-            <LoadedList
-              query={query}
-              name="integrations"
-              items={found}
-              empty={<NoSteps title="No steps match your search." />}
-            >
-              <StepTemplateGrid templates={found} onPick={onPick} />
-            </LoadedList>
+            <Tabs value={category} onValueChange={setCategory} className="min-h-0 flex-1">
+              <TabList label="Kinds of steps" className="border-b border-border px-3 py-2">
+                {STEP_CATEGORIES.map(({ id, label }) => (
+                  <Tab key={id} value={id}>
+                    {label}
+                  </Tab>
+                ))}
+              </TabList>
+              <TabPanel
+                value={category}
+                className={cn(body, category === 'integrations' && !isLoading && 'p-0')}
+              >
+                {isLoading ? (
+                  <Loading />
+                ) : category === 'integrations' ? (
+                  <IntegrationActionsPane query={query} groups={groups} onPick={onPick} />
+                ) : (
+                  <CategorySteps category={category} templates={templates} onPick={onPick} />
+                )}
+              </TabPanel>
+            </Tabs>
           )}
-        </div>
-      ) : (
-        <Tabs value={category} onValueChange={setCategory} className="min-h-0 flex-1">
-          <TabList label="Kinds of steps" className="px-2 pt-2">
-            {STEP_CATEGORIES.map(({ id, label }) => (
-              <Tab key={id} value={id}>
-                {label}
-              </Tab>
-            ))}
-          </TabList>
-          <TabPanel value={category} className={cn(body, category === 'integrations' && !isLoading && 'p-0')}>
-            {isLoading ? (
-              <Loading />
-            ) : category === 'integrations' ? (
-              <IntegrationActionsPane query={query} groups={groups} onPick={onPick} />
-            ) : (
-              <CategorySteps category={category} templates={templates} onPick={onPick} />
-            )}
-          </TabPanel>
-        </Tabs>
-      )}
-    </div>
+        </Dialog.Content>
+      </Dialog.Portal>
+    </Dialog.Root>
   )
 }

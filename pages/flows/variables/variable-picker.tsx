@@ -1,7 +1,8 @@
 import { countText } from '@/core/count-text'
 import { useMemo, useRef, useState } from 'react'
 import { Badge } from '@/ui/badge'
-import { enterFirstRow, RowList, rowMark } from '@/ui/row-list'
+import { ListRow } from '@/ui/list-row'
+import { enterFirstRow, RowList } from '@/ui/row-list'
 import { SearchInput } from '@/ui/search-input'
 import { useGrowingList } from '@/ui/use-growing-list'
 import { type FlowVariable, groupVariables, type VariableGroup } from './variable-catalog'
@@ -66,20 +67,17 @@ export function VariablePicker({ options, ...choice }: VariablePickerProps) {
             className="w-46 shrink-0 overflow-y-auto border-r border-border p-1 outline-none"
           >
             {shown.map(({ key, title, nodeType, options: { length } }) => (
-              <div key={key} {...rowMark}>
-                <button
-                  type="button"
-                  tabIndex={-1}
-                  title={title}
-                  aria-current={key === chosen.key || undefined}
-                  onClick={() => setChosenKey(key)}
-                  className="flex h-8 w-full items-center gap-2 rounded-md px-2 text-left text-sm hover:bg-hover aria-current:bg-selected"
-                >
-                  <VariableSourceIcon nodeType={nodeType} nodeId={key} />
-                  <span className="min-w-0 flex-1 truncate">{title}</span>
-                  <span className="text-xs text-muted-foreground tabular-nums">{length}</span>
-                </button>
-              </div>
+              <ListRow
+                key={key}
+                icon={<VariableSourceIcon nodeType={nodeType} nodeId={key} />}
+                trailing={length}
+                title={title}
+                selected={key === chosen.key}
+                onClick={() => setChosenKey(key)}
+                className="text-foreground"
+              >
+                {title}
+              </ListRow>
             ))}
           </RowList>
           <GroupFields key={chosen.key + query} group={chosen} isSearched={query !== ''} {...choice} />
@@ -122,21 +120,13 @@ function GroupFields({ group, isSearched, ...choice }: GroupFieldsProps) {
 }
 
 const VariablePickerOption = ({ variable, mode, onSelect }: ChoiceProps & { variable: FlowVariable }) => (
-  <div {...rowMark}>
-    <button
-      type="button"
-      tabIndex={-1}
-      title={(mode === 'code' && variable.codePath) || variable.path}
-      onClick={() => onSelect(variable)}
-      className="flex min-h-8 w-full items-center gap-2 rounded-md px-2 py-1 text-left text-sm hover:bg-hover"
-    >
-      <span className="min-w-0 flex-1">
-        <span className="block truncate">{variable.label}</span>
-        {mode === 'code' && variable.codePath && (
-          <span className="block truncate font-mono text-xs text-muted-foreground">{variable.codePath}</span>
-        )}
-      </span>
-      {variable.kind && <Badge className="border border-border bg-transparent">{variable.kind}</Badge>}
-    </button>
-  </div>
+  <ListRow
+    title={(mode === 'code' && variable.codePath) || variable.path}
+    subtitle={mode === 'code' && variable.codePath && <code>{variable.codePath}</code>}
+    trailing={variable.kind && <Badge className="border border-border bg-transparent">{variable.kind}</Badge>}
+    onClick={() => onSelect(variable)}
+    className="text-foreground"
+  >
+    {variable.label}
+  </ListRow>
 )
