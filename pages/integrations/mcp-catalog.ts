@@ -125,7 +125,12 @@ const localSetup = (
 }
 
 /** "X-Api-Key: KEY", "Authorization: Word KEY", or "KEY" for a bearer token. */
-const keySetup = ({ name }: McpListing, values: string[]): McpCatalogSetup => {
+const keySetup = (
+  values: string[],
+  help: string,
+  consoleUrl: string | undefined,
+  label = 'API key',
+): McpCatalogSetup => {
   const headers = values.map((value, place) => {
     const [, header = 'Authorization', word, secretName = ''] =
       /^(?:([\w-]+): )?(?:(\w+) )?(\w+)$/.exec(value) ?? []
@@ -135,10 +140,11 @@ const keySetup = ({ name }: McpListing, values: string[]): McpCatalogSetup => {
   })
   return {
     kind: 'fields',
-    help: `Create an API key in your ${name} account and paste it here.`,
+    help,
+    ...(consoleUrl && { consoleUrl }),
     fields: headers.map(({ key, secretName }, place) => ({
       key,
-      label: place === 0 ? 'API key' : secretName,
+      label: place === 0 ? label : secretName,
       type: 'secret',
       secretName,
     })),
@@ -147,13 +153,16 @@ const keySetup = ({ name }: McpListing, values: string[]): McpCatalogSetup => {
 }
 
 function entryOf(listing: McpListing, line: string): McpCatalogEntry {
-  const [, category = '', description = '', way = '', entered = ''] = line.split(' | ')
+  const [, category = '', description = '', way = '', entered = '', ...key] = line.split(' | ')
   const [kind, ...rest] = way.split(' ')
   const values = entered ? entered.split(', ') : []
   const row = { ...listing, category, description }
   const url = rest[0] ?? unknownAddress(listing.id)
   if (kind === 'open') return { ...row, url, auth: 'none' }
-  if (kind === 'key') return { ...row, url, setup: keySetup(listing, values) }
+  if (kind === 'key') {
+    const [help = `Create an API key in your ${listing.name} account and paste it here.`, page, label] = key
+    return { ...row, url, setup: keySetup(values, help, page, label) }
+  }
   if (kind === 'npx' || kind === 'uvx')
     return { ...row, url: '', setup: localSetup(listing, kind, rest, values) }
   return { ...row, url, ...lookUp(SETUPS, listing.id) }

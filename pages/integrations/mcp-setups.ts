@@ -8,35 +8,28 @@ import { HTTPS_URL_PATTERN } from './mcp/mcp-config'
  */
 export const unknownAddress = (id: string): string => `https://${id.replaceAll('_', '-')}.invalid/mcp`
 
-const secret = (label: string, secretName: string): McpSetupField => ({
-  key: 'key',
-  label,
-  type: 'secret',
-  secretName,
-})
-
 const BEARER = { Authorization: 'Bearer {key}' }
 
 interface KeyOptions {
   label?: string
   headers?: Readonly<Record<string, string>>
   /** What stands before the key in the form. */
-  fields?: readonly McpSetupField[]
-  /** A template, where the fields say what the address is. */
-  url?: string
+  fields: readonly McpSetupField[]
+  /** A template: they say what the address is. */
+  url: string
 }
 
 const apiKey = (
   help: string,
   consoleUrl: string | undefined,
   secretName: string,
-  { label = 'API key', headers = BEARER, fields = [], url }: KeyOptions = {},
+  { label = 'API key', headers = BEARER, fields, url }: KeyOptions,
 ): McpCatalogSetup => ({
   kind: 'fields',
   help,
   ...(consoleUrl && { consoleUrl }),
-  fields: [...fields, secret(label, secretName)],
-  ...(url && { url }),
+  fields: [...fields, { key: 'key', label, type: 'secret', secretName }],
+  url,
   headers,
 })
 
@@ -65,13 +58,6 @@ const hosts = (named: Readonly<Record<string, string>>) =>
 export const SETUPS: Readonly<
   Record<string, Partial<Pick<McpCatalogEntry, 'url'>> & { setup: McpCatalogSetup }>
 > = {
-  instantly: {
-    setup: apiKey(
-      'Create an API key under Settings, Integrations. Paste it here.',
-      'https://app.instantly.ai/app/settings/integrations',
-      'INSTANTLY_API_KEY',
-    ),
-  },
   zoho: {
     url: '',
     setup: {
@@ -80,21 +66,6 @@ export const SETUPS: Readonly<
       consoleUrl: 'https://mcp.zoho.com',
       placeholder: 'https://your-server.zohomcp.com/mcp/message',
     },
-  },
-  brevo: {
-    url: 'https://mcp.brevo.com/v1/brevo/mcp',
-    setup: apiKey(
-      'Create an MCP key under SMTP & API. Paste it here.',
-      'https://app.brevo.com/settings/keys/api',
-      'BREVO_API_KEY',
-    ),
-  },
-  buffer: {
-    setup: apiKey(
-      'Create an API key in your Buffer settings. Paste it here.',
-      'https://publish.buffer.com/settings/api',
-      'BUFFER_API_KEY',
-    ),
   },
   intercom: {
     url: 'https://mcp.intercom.com/mcp',
@@ -118,15 +89,6 @@ export const SETUPS: Readonly<
       },
     ),
   },
-  googlemaps: {
-    url: 'https://mapstools.googleapis.com/mcp',
-    setup: apiKey(
-      'Create an API key in the Google Cloud console and let it use the Maps tools. Paste it here.',
-      'https://console.cloud.google.com/google/maps-apis/credentials',
-      'GOOGLE_MAPS_API_KEY',
-      { headers: { 'X-Goog-Api-Key': '{key}' } },
-    ),
-  },
   pandadoc: {
     setup: {
       kind: 'fields',
@@ -145,22 +107,6 @@ export const SETUPS: Readonly<
       url: 'https://mcp.pandadoc.{tld}/mcp',
       oauth: true,
     },
-  },
-  alpha_vantage: {
-    url: 'https://mcp.alphavantage.co/mcp',
-    setup: apiKey(
-      'Claim a free API key at Alpha Vantage. Paste it here.',
-      'https://www.alphavantage.co/support/#api-key',
-      'ALPHA_VANTAGE_API_KEY',
-    ),
-  },
-  appsflyer: {
-    setup: apiKey(
-      'Create an MCP token in the security center of AppsFlyer. Paste it here.',
-      'https://hq1.appsflyer.com/security-center/api-token',
-      'APPSFLYER_MCP_TOKEN',
-      { label: 'MCP token' },
-    ),
   },
   coupler: {
     url: '',
@@ -270,14 +216,6 @@ export const SETUPS: Readonly<
       },
     ),
   },
-  medusa: {
-    setup: apiKey(
-      'Create an access key in Medusa Cloud. Paste it here.',
-      'https://cloud.medusajs.com',
-      'MEDUSA_ACCESS_KEY',
-      { label: 'Access key' },
-    ),
-  },
   datadog: {
     url: 'https://mcp.datadoghq.com/api/unstable/mcp-server/mcp',
     setup: {
@@ -327,65 +265,6 @@ export const SETUPS: Readonly<
         url: 'https://mcp.{region}pagerduty.com/mcp',
         headers: { Authorization: 'Token token={key}' },
       },
-    ),
-  },
-  render: {
-    url: 'https://mcp.render.com/mcp',
-    setup: apiKey(
-      'Create an API key in your account settings. Paste it here.',
-      'https://dashboard.render.com/settings#api-keys',
-      'RENDER_API_KEY',
-    ),
-  },
-  digitalocean: {
-    url: 'https://apps.mcp.digitalocean.com/mcp',
-    setup: apiKey(
-      'Create a personal access token in the control panel. Paste it here.',
-      'https://cloud.digitalocean.com/account/api/tokens',
-      'DIGITALOCEAN_API_TOKEN',
-      { label: 'API token' },
-    ),
-  },
-  apify: {
-    url: 'https://mcp.apify.com',
-    setup: apiKey(
-      'Copy your API token from the Apify console. Paste it here.',
-      'https://console.apify.com/settings/integrations',
-      'APIFY_TOKEN',
-      { label: 'API token' },
-    ),
-  },
-  firecrawl: {
-    url: 'https://mcp.firecrawl.dev/v2/mcp',
-    setup: apiKey(
-      'Copy your API key from the Firecrawl dashboard. Paste it here.',
-      'https://www.firecrawl.dev/app/api-keys',
-      'FIRECRAWL_API_KEY',
-    ),
-  },
-  tavily: {
-    url: 'https://mcp.tavily.com/mcp',
-    setup: apiKey(
-      'Copy your API key from the Tavily dashboard. Paste it here.',
-      'https://app.tavily.com',
-      'TAVILY_API_KEY',
-    ),
-  },
-  context7: {
-    url: 'https://mcp.context7.com/mcp',
-    setup: apiKey(
-      'Create an API key in the Context7 dashboard. Paste it here.',
-      'https://context7.com/dashboard',
-      'CONTEXT7_API_KEY',
-      { headers: { CONTEXT7_API_KEY: '{key}' } },
-    ),
-  },
-  vapi: {
-    url: 'https://mcp.vapi.ai/mcp',
-    setup: apiKey(
-      'Copy a private key from the Vapi dashboard. Paste it here.',
-      'https://dashboard.vapi.ai/org/api-keys',
-      'VAPI_API_KEY',
     ),
   },
   shopify_storefront: {
