@@ -1,11 +1,14 @@
 /** The pieces that the screens about one connected app are built from. */
 import { ArrowLeft, ChevronRight, X } from 'lucide-react'
 import { Dialog, Progress } from 'radix-ui'
-import { type ReactNode, useId } from 'react'
+import { type ReactNode, useId, useState } from 'react'
+import { Badge } from '@/ui/badge'
 import { Button } from '@/ui/button'
 import { cn } from '@/ui/cn'
 import { IconButton } from '@/ui/icon-button'
+import { SettingsSection } from '@/ui/settings-rows'
 import { Skeleton } from '@/ui/skeleton'
+import { Tab, TabList, TabPanel, Tabs } from '@/ui/tabs'
 import { IntegrationLogo } from './integration-logo'
 import './tools-loading-bar.css'
 
@@ -87,6 +90,52 @@ export function AppDetailHeader({
       {failure && <div className="shrink-0 px-6 pt-4 text-sm empty:hidden">{failure}</div>}
       <div className="flex min-h-0 flex-1 flex-col overflow-y-auto">{children}</div>
     </>
+  )
+}
+
+interface AppDetailTabsProps {
+  tools: ReactNode
+  skills?: ReactNode
+  /** Only for whoever may change something. */
+  settings: ReactNode
+  /** How many people wait for a decision there. */
+  requestCount?: number
+}
+
+/** What can be seen and done of a connection. */
+export function AppDetailTabs({ tools, skills, settings, requestCount = 0 }: AppDetailTabsProps) {
+  const [tab, setTab] = useState('tools')
+  if (!settings)
+    return (
+      <div className="flex flex-1 flex-col gap-6 px-6 py-4">
+        {tools}
+        {skills && (
+          <SettingsSection heading="h3" title="Skills">
+            {skills}
+          </SettingsSection>
+        )}
+      </div>
+    )
+  return (
+    <Tabs value={tab} onValueChange={setTab} className="flex-1">
+      <TabList label="Connection" className="border-b border-border px-6 py-2">
+        <Tab value="tools">Tools</Tab>
+        {skills && <Tab value="skills">Skills</Tab>}
+        <Tab value="settings">
+          Settings
+          {requestCount > 0 && <Badge>{requestCount}</Badge>}
+        </Tab>
+      </TabList>
+      <TabPanel value="tools" className="flex flex-col px-6 py-4">
+        {tools}
+      </TabPanel>
+      <TabPanel value="skills" className="px-6 py-4">
+        {skills}
+      </TabPanel>
+      <TabPanel value="settings" className="flex flex-col gap-6 px-6 py-4">
+        {settings}
+      </TabPanel>
+    </Tabs>
   )
 }
 

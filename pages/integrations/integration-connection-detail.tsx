@@ -1,5 +1,4 @@
 /** One connection to an outside service: what agents may do with it, and who may use it. */
-import { useState } from 'react'
 import { useWorkspaceQuery } from '@/core/data/workspace-query'
 import { type IntegrationRecord, integrationsApi } from '@/core/endpoints/integrations'
 import { outdate, tellOtherWindows } from '@/core/query/other-windows'
@@ -7,16 +6,14 @@ import { queryClient } from '@/core/query/query-cache'
 import { queryKeys } from '@/core/query/query-keys'
 import type { ShareRecord } from '@/core/records'
 import { useSharedForm } from '@/core/use-shared-edit'
-import { Badge } from '@/ui/badge'
 import { Button } from '@/ui/button'
 import { ChangedElsewhereNotes } from '@/ui/changed-elsewhere'
 import { Field } from '@/ui/field'
 import { Input } from '@/ui/input'
 import { SettingsSection } from '@/ui/settings-rows'
 import { FailureNote } from '@/ui/states'
-import { Tab, TabList, TabPanel, Tabs } from '@/ui/tabs'
 import { useWork } from '@/ui/use-work'
-import { AppDetailHeader, DangerZone, DangerZoneAction } from './app-detail'
+import { AppDetailHeader, AppDetailTabs, DangerZone, DangerZoneAction } from './app-detail'
 import { AccessRequestRow } from './connected-apps-list'
 import { actionToggleEntry, formatToolName, type ToolAccess } from './connection-helpers'
 import { CONNECTION_LABEL_MAX } from './credential-fields'
@@ -143,7 +140,6 @@ export function IntegrationConnectionDetail({ page, record: opened }: Integratio
     staleTime: 0,
   })
   const requests = asked.data ?? []
-  const [tab, setTab] = useState('tools')
   const service = page.serviceOf(provider)
   const serviceName = service?.display_name || provider
   const addedBy = relationship === 'owner' ? 'you' : owner?.name?.trim() || 'a teammate'
@@ -177,69 +173,61 @@ export function IntegrationConnectionDetail({ page, record: opened }: Integratio
       loading={detail.isFetching}
       failure={(error ?? page.connect.error) && <FailureNote>{error ?? page.connect.error}</FailureNote>}
     >
-      {isManager ? (
-        <Tabs value={tab} onValueChange={setTab} className="flex-1">
-          <TabList label="Connection" className="border-b border-border px-6 py-2">
-            <Tab value="tools">Tools</Tab>
-            <Tab value="settings">
-              Settings
-              {requests.length > 0 && <Badge>{requests.length}</Badge>}
-            </Tab>
-          </TabList>
-          <TabPanel value="tools" className="flex flex-col px-6 py-4">
-            {tools}
-          </TabPanel>
-          <TabPanel value="settings" className="flex flex-col gap-6 px-6 py-4">
-            <NameForm
-              label={record.label?.trim() ?? ''}
-              read={async () => (await page.readRecord(id))?.label?.trim() ?? ''}
-              onSave={connection.renameConnection}
-            />
-            {requests.length > 0 && (
-              <SettingsSection heading="h3" title="Access requests">
-                <ul className="divide-y divide-border">
-                  {requests.map((request) => (
-                    <AccessRequestRow
-                      key={request.id}
-                      request={request}
-                      isDeciding={page.decidingId === request.id}
-                      onDecide={(decision) =>
-                        void page.decideConnectionAccessRequest(
-                          { ...request, integration_connection_id: id },
-                          decision,
-                        )
-                      }
-                    />
-                  ))}
-                </ul>
+      <AppDetailTabs
+        tools={tools}
+        requestCount={requests.length}
+        settings={
+          isManager && (
+            <>
+              <NameForm
+                label={record.label?.trim() ?? ''}
+                read={async () => (await page.readRecord(id))?.label?.trim() ?? ''}
+                onSave={connection.renameConnection}
+              />
+              {requests.length > 0 && (
+                <SettingsSection heading="h3" title="Access requests">
+                  <ul className="divide-y divide-border">
+                    {requests.map((request) => (
+                      <AccessRequestRow
+                        key={request.id}
+                        request={request}
+                        isDeciding={page.decidingId === request.id}
+                        onDecide={(decision) =>
+                          void page.decideConnectionAccessRequest(
+                            { ...request, integration_connection_id: id },
+                            decision,
+                          )
+                        }
+                      />
+                    ))}
+                  </ul>
+                </SettingsSection>
+              )}
+              <SettingsSection
+                heading="h3"
+                title="Sharing"
+                description="People you share with can use this connection in their agents."
+              >
+                <ShareRecipientsPicker
+                  query={detail}
+                  shares={detail.data?.shares}
+                  onShare={connection.shareConnection}
+                  onRevoke={connection.revokeConnectionShare}
+                />
               </SettingsSection>
-            )}
-            <SettingsSection
-              heading="h3"
-              title="Sharing"
-              description="People you share with can use this connection in their agents."
-            >
-              <ShareRecipientsPicker
-                query={detail}
-                shares={detail.data?.shares}
-                onShare={connection.shareConnection}
-                onRevoke={connection.revokeConnectionShare}
-              />
-            </SettingsSection>
-            <DangerZone>
-              <DangerZoneAction
-                title="Disconnect"
-                description="Removes this connection for you and everyone it's shared with."
-                label="Disconnect"
-                busy={work === 'disconnect'}
-                onClick={connection.disconnectConnection}
-              />
-            </DangerZone>
-          </TabPanel>
-        </Tabs>
-      ) : (
-        <div className="flex flex-1 flex-col px-6 py-4">{tools}</div>
-      )}
+              <DangerZone>
+                <DangerZoneAction
+                  title="Disconnect"
+                  description="Removes this connection for you and everyone it's shared with."
+                  label="Disconnect"
+                  busy={work === 'disconnect'}
+                  onClick={connection.disconnectConnection}
+                />
+              </DangerZone>
+            </>
+          )
+        }
+      />
     </AppDetailHeader>
   )
 }

@@ -19,12 +19,3 @@ export function callerOf(jam: Pick<Jam, 'participants' | 'started_by'> | null): 
     ? { name, userId: host.user_id, imageKey: host.profile_image_url, isFallback: false }
     : { name: 'A teammate', userId: jam?.started_by, imageKey: null, isFallback: true }
 }
-
-/** The first letters of the first and last name, or the first two of a single one. */
-export function callerInitials(name: string): string {
-  const words = name.split(/\s+/).filter(Boolean)
-  const [first = '?'] = words
-  const letters =
-    words.length > 1 ? [first, words.at(-1)!].map((word) => Array.from(word)[0]) : Array.from(first)
-  return letters.slice(0, 2).join('').toUpperCase()
-}

@@ -17,9 +17,10 @@ import { wait } from '@/core/wait'
 import { useWindowEvent } from '@/core/use-window-event'
 import { AvatarImageWithInitials } from '@/ui/avatar'
 import { cn } from '@/ui/cn'
+import { fullNameInitials } from '@/ui/members'
 import { profileImageUrl } from '@/ui/profile-image'
 import { jamPopupHref } from './call-windows'
-import { callerInitials, callerOf } from './caller'
+import { callerOf } from './caller'
 import './incoming-call.css'
 import { startRinging, stopRinging } from './ringtone'
 import { unnamedAnchor, useAnchorName } from './use-anchor-name'
@@ -161,7 +162,7 @@ function RingingCard({ jam, name, onAccept, onDecline }: RingingCardProps) {
           <AvatarImageWithInitials
             src={profileImageUrl(caller.imageKey)}
             alt=""
-            initials={callerInitials(caller.name)}
+            initials={fullNameInitials(caller.name)}
             initialsStyle={avatarLook(caller.userId ?? caller.name)}
           />
         </span>

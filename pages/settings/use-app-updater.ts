@@ -1,4 +1,4 @@
-import { useCallback, useEffect, useState } from 'react'
+import { useEffect, useState } from 'react'
 import type { AppUpdaterState } from '@host/bridge'
 import { desktopBridge } from '@/core/desktop/bridge'
 
@@ -15,7 +15,7 @@ export function useAppUpdater() {
     return stopListening
   }, [])
 
-  const check = useCallback(async () => {
+  const check = async () => {
     const updater = desktopBridge()?.updater
     if (!updater?.check) return
     setChecking(true)
@@ -25,8 +25,12 @@ export function useAppUpdater() {
     } finally {
       setChecking(false)
     }
-  }, [])
-  const install = useCallback(async () => desktopBridge()?.updater?.install?.(), [])
-  const openDownload = useCallback(async () => desktopBridge()?.updater?.openDownload?.(), [])
-  return { state, checking, check, install, openDownload }
+  }
+  return {
+    state,
+    checking,
+    check,
+    install: async () => desktopBridge()?.updater?.install?.(),
+    openDownload: async () => desktopBridge()?.updater?.openDownload?.(),
+  }
 }

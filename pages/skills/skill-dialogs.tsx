@@ -46,27 +46,29 @@ function useNewSkill({ add, unexplained, onAdded }: NewSkillOptions) {
 }
 
 interface NameFieldsProps {
-  name: string
-  onName: (name: string) => void
+  value: Pick<typeof EMPTY, 'name' | 'category'>
+  onChange: (changes: Partial<typeof EMPTY>) => void
   placeholder: string
-  category: string
-  onCategory: (category: string) => void
   existingSkills: readonly WorkspaceSkill[]
 }
 
-function NameFields({ name, onName, placeholder, category, onCategory, existingSkills }: NameFieldsProps) {
+function NameFields({ value, onChange, placeholder, existingSkills }: NameFieldsProps) {
   const listId = useId()
   return (
     <>
       <Field label="Name" hint="Used as the skill identifier (letters, numbers, and hyphens).">
-        <Input value={name} placeholder={placeholder} onChange={({ target }) => onName(target.value)} />
+        <Input
+          value={value.name}
+          placeholder={placeholder}
+          onChange={({ target }) => onChange({ name: target.value })}
+        />
       </Field>
       <Field label="Category">
         <Input
           list={listId}
-          value={category}
+          value={value.category}
           placeholder="custom"
-          onChange={({ target }) => onCategory(target.value)}
+          onChange={({ target }) => onChange({ category: target.value })}
         />
       </Field>
       <datalist id={listId}>
@@ -122,11 +124,9 @@ export function CreateSkillDialog({
       onClose={() => onOpenChange(false)}
     >
       <NameFields
-        name={form.name}
-        onName={(name) => setForm({ ...form, name })}
+        value={form}
+        onChange={(changes) => setForm({ ...form, ...changes })}
         placeholder="e.g. competitor-analysis"
-        category={form.category}
-        onCategory={(category) => setForm({ ...form, category })}
         existingSkills={existingSkills}
       />
       <Field
@@ -158,8 +158,7 @@ export const ForkSkillDialog = ({ skill, ...others }: ForkSkillDialogProps) =>
   skill && <ForkForm key={skill.slug} skill={skill} {...others} />
 
 function ForkForm({ skill, onClose, existingSkills }: ForkSkillDialogProps & { skill: WorkspaceSkill }) {
-  const [name, setName] = useState(`${skill.name}-copy`)
-  const [category, setCategory] = useState(skill.category || 'custom')
+  const [form, setForm] = useState({ name: `${skill.name}-copy`, category: skill.category || 'custom' })
   const { isBusy, error, submit } = useNewSkill({
     add: (copy) => workspaceSkillsApi.fork(skill.slug, copy),
     unexplained: 'Failed to fork skill',
@@ -181,15 +180,13 @@ function ForkForm({ skill, onClose, existingSkills }: ForkSkillDialogProps & { s
       submitIcon={<GitFork />}
       isBusy={isBusy}
       error={error}
-      onSubmit={() => submit({ name, category })}
+      onSubmit={() => submit(form)}
       onClose={onClose}
     >
       <NameFields
-        name={name}
-        onName={setName}
+        value={form}
+        onChange={(changes) => setForm({ ...form, ...changes })}
         placeholder="e.g. cro-copy"
-        category={category}
-        onCategory={setCategory}
         existingSkills={existingSkills}
       />
     </FormDialog>

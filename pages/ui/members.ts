@@ -17,6 +17,15 @@ export const initialsOf = (text: string, fallback: string): string => {
   return Array.from(letters).slice(0, 2).join('') || fallback
 }
 
+/** The first letters of the first and last name, or the first two of a single one. */
+export function fullNameInitials(name: string): string {
+  const words = name.split(/\s+/).filter(Boolean)
+  const [first = '?'] = words
+  const letters =
+    words.length > 1 ? [first, words.at(-1)!].map((word) => Array.from(word)[0]) : Array.from(first)
+  return letters.slice(0, 2).join('').toUpperCase()
+}
+
 export const nameInitials = (name: string): string => initialsOf(name, '?')
 
 export const orgUserImageUrl = (user?: OrgUser | null): string | undefined =>

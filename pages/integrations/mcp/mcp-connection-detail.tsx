@@ -1,16 +1,16 @@
 /** One tool server, configured or only on offer: its tools, its skills, and who may change what. */
 import { Plug, Server, Wrench } from 'lucide-react'
-import { type ReactNode, useState } from 'react'
+import type { ReactNode } from 'react'
 import { useMcpServerTools } from '@/core/data/mcp'
 import type { McpServerConfig } from '@/core/records'
 import { Button } from '@/ui/button'
 import { Switch } from '@/ui/choice'
 import { SettingsCard, SettingsSection } from '@/ui/settings-rows'
 import { FailureNote } from '@/ui/states'
-import { Tab, TabList, TabPanel, Tabs } from '@/ui/tabs'
 import {
   AppDetailEmptyState,
   AppDetailHeader,
+  AppDetailTabs,
   DangerZone,
   DangerZoneAction,
   McpSkillList,
@@ -76,7 +76,6 @@ export function McpConnectionDetail({ mcp, target, onBack, onRemoved }: McpConne
     'serverId' in target ? mcp.list.find(({ id }) => id === target.serverId) : mcp.serverFor(target.entry)
   const entry = 'entry' in target ? target.entry : server && matchMcpCatalogEntry(server)
   const read = useMcpServerTools(server?.id)
-  const [tab, setTab] = useState('tools')
 
   const tools = () => {
     if (!server) {
@@ -124,66 +123,47 @@ export function McpConnectionDetail({ mcp, target, onBack, onRemoved }: McpConne
       failure={mcp.error && <FailureNote>{mcp.error}</FailureNote>}
       actions={<HeaderAction {...{ mcp, server, entry }} />}
     >
-      {server && (isOwn || isEditor) ? (
-        <Tabs value={tab} onValueChange={setTab} className="flex-1">
-          <TabList label="Connection" className="border-b border-border px-6 py-2">
-            <Tab value="tools">Tools</Tab>
-            {skills && <Tab value="skills">Skills</Tab>}
-            <Tab value="settings">Settings</Tab>
-          </TabList>
-          <TabPanel value="tools" className="flex flex-col px-6 py-4">
-            {tools()}
-          </TabPanel>
-          {skills && (
-            <TabPanel value="skills" className="px-6 py-4">
-              {skills}
-            </TabPanel>
-          )}
-          <TabPanel value="settings" className="flex flex-col gap-6 px-6 py-4">
-            {isOwn && (
-              <SettingsSection
-                heading="h3"
-                title="Sharing"
-                description="People you share with use your account for this app."
-              >
-                <McpShareSettings serverId={server.id} />
-              </SettingsSection>
-            )}
-            {isEditor && <WorkspaceSettings mcp={mcp} server={server} />}
-            <DangerZone>
+      <AppDetailTabs
+        tools={tools()}
+        skills={skills}
+        settings={
+          server &&
+          (isOwn || isEditor) && (
+            <>
               {isOwn && (
-                <DangerZoneAction
-                  title="Disconnect your account"
-                  description="People you shared it with lose access too."
-                  label="Disconnect"
-                  busy={mcp.busy}
-                  onClick={() => void mcp.disconnect(server)}
-                />
+                <SettingsSection
+                  heading="h3"
+                  title="Sharing"
+                  description="People you share with use your account for this app."
+                >
+                  <McpShareSettings serverId={server.id} />
+                </SettingsSection>
               )}
-              {isEditor && (
-                <DangerZoneAction
-                  title="Remove from workspace"
-                  description="Removes it for everyone and signs out every connected account."
-                  label="Remove"
-                  busy={mcp.busy}
-                  onClick={() => void mcp.remove(server).then((isRemoved) => isRemoved && onRemoved())}
-                />
-              )}
-            </DangerZone>
-          </TabPanel>
-        </Tabs>
-      ) : (
-        <div className="flex flex-1 flex-col px-6 py-4">
-          {tools()}
-          {skills && (
-            <div className="mt-6">
-              <SettingsSection heading="h3" title="Skills">
-                {skills}
-              </SettingsSection>
-            </div>
-          )}
-        </div>
-      )}
+              {isEditor && <WorkspaceSettings mcp={mcp} server={server} />}
+              <DangerZone>
+                {isOwn && (
+                  <DangerZoneAction
+                    title="Disconnect your account"
+                    description="People you shared it with lose access too."
+                    label="Disconnect"
+                    busy={mcp.busy}
+                    onClick={() => void mcp.disconnect(server)}
+                  />
+                )}
+                {isEditor && (
+                  <DangerZoneAction
+                    title="Remove from workspace"
+                    description="Removes it for everyone and signs out every connected account."
+                    label="Remove"
+                    busy={mcp.busy}
+                    onClick={() => void mcp.remove(server).then((isRemoved) => isRemoved && onRemoved())}
+                  />
+                )}
+              </DangerZone>
+            </>
+          )
+        }
+      />
     </AppDetailHeader>
   )
 }

@@ -1,6 +1,7 @@
 import { Smile, X } from 'lucide-react'
 import { useState } from 'react'
 import { LazyEmojiPicker } from '@/ui/emoji-picker'
+import { Field } from '@/ui/field'
 import { IconButton } from '@/ui/icon-button'
 import { Input } from '@/ui/input'
 import { Popover } from '@/ui/popover'
@@ -23,10 +24,7 @@ interface WebhookAvatarFieldProps {
 export function WebhookAvatarField({ id, iconEmoji, iconUrl, onChange, help }: WebhookAvatarFieldProps) {
   const [isOpen, setOpen] = useState(false)
   return (
-    <div className="flex flex-col gap-1.5">
-      <label htmlFor={id} className="text-sm font-medium">
-        Avatar
-      </label>
+    <Field id={id} label="Avatar" hint={help}>
       <div className="flex items-center gap-1.5">
         <Popover
           label="Emoji"
@@ -56,12 +54,10 @@ export function WebhookAvatarField({ id, iconEmoji, iconUrl, onChange, help }: W
         </Popover>
         <div className="min-w-0 flex-1">
           <Input
-            id={id}
             type="url"
             inputMode="url"
             value={iconUrl}
             placeholder="Image URL (https://…)"
-            aria-describedby={`${id}-help`}
             onChange={({ target }) => onChange({ icon_emoji: '', icon_url: target.value })}
           />
         </div>
@@ -71,9 +67,6 @@ export function WebhookAvatarField({ id, iconEmoji, iconUrl, onChange, help }: W
           </IconButton>
         )}
       </div>
-      <p id={`${id}-help`} className="text-sm text-muted-foreground">
-        {help}
-      </p>
-    </div>
+    </Field>
   )
 }

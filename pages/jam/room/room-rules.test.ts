@@ -1,7 +1,8 @@
 import type { TrackReferenceOrPlaceholder } from '@livekit/components-react'
 import { describe, expect, it, test } from 'vitest'
 import type { CurrentUser } from '@/core/records'
-import { callerInitials, callerOf } from '../caller'
+import { fullNameInitials } from '@/ui/members'
+import { callerOf } from '../caller'
 import { type CaptionLine, joinCaptions, speakerLabel, toCaptionLine } from './caption-lines'
 import { loudnessOf, suppressedShare } from './noise-level'
 import { buildJamDirectory } from './participant-directory'
@@ -173,7 +174,7 @@ describe('names', () => {
     ['ann', 'AN'],
     [' Ann  Maria bell ', 'AB'],
     ['', '?'],
-  ])('of "%s" have the initials %s', (name, initials) => expect(callerInitials(name)).toBe(initials))
+  ])('of "%s" have the initials %s', (name, initials) => expect(fullNameInitials(name)).toBe(initials))
 })
 
 test('silence has no noise that could be suppressed', () => {

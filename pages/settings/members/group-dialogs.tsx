@@ -32,8 +32,7 @@ interface GroupDialogProps {
 const groupText = ({ name, description }: OrgGroup) => ({ name, description: description ?? '' })
 
 export function CreateGroupDialog({ users, changes, onClose }: GroupDialogProps) {
-  const [name, setName] = useState('')
-  const [description, setDescription] = useState('')
+  const [text, setText] = useState({ name: '', description: '' })
   const members = useSharedChoice()
   const [isBusy, setIsBusy] = useState(false)
   const [error, setError] = useState<string>()
@@ -42,8 +41,8 @@ export function CreateGroupDialog({ users, changes, onClose }: GroupDialogProps)
     setIsBusy(true)
     let groupId = ''
     const failure = await changes.attempt(async () => {
-      const text = { name: name.trim(), description: description.trim() || undefined }
-      groupId = (await usersApi.createGroup(text)).id
+      const [name, description] = [text.name.trim(), text.description.trim() || undefined]
+      groupId = (await usersApi.createGroup({ name, description })).id
     }, 'Failed to create group')
     setError(failure)
     if (!failure) {
@@ -65,11 +64,11 @@ export function CreateGroupDialog({ users, changes, onClose }: GroupDialogProps)
       busyLabel="Creating..."
       isBusy={isBusy}
       error={error}
-      canSubmit={name.trim() !== ''}
+      canSubmit={text.name.trim() !== ''}
       onSubmit={() => void create()}
       onClose={onClose}
     >
-      <GroupText name={name} onName={setName} description={description} onDescription={setDescription} />
+      <GroupText value={text} onChange={(changes) => setText({ ...text, ...changes })} />
       <PeopleField label="Initial members" hint="(optional)" users={users} {...members} />
     </FormDialog>
   )
@@ -84,7 +83,6 @@ export function EditGroupDialog({ group, users, changes, onClose }: GroupDialogP
     write: ({ name, description }) =>
       usersApi.updateGroup(group.id, { name: name.trim(), description: description.trim() }),
   })
-  const { name, description } = text.value
   const [isBusy, setIsBusy] = useState(false)
   const [error, setError] = useState<string>()
 
@@ -116,7 +114,7 @@ export function EditGroupDialog({ group, users, changes, onClose }: GroupDialogP
       busyLabel="Saving..."
       isBusy={isBusy}
       error={error}
-      canSubmit={name.trim() !== ''}
+      canSubmit={text.value.name.trim() !== ''}
       onSubmit={() => void save()}
       onClose={onClose}
     >
@@ -125,11 +123,9 @@ export function EditGroupDialog({ group, users, changes, onClose }: GroupDialogP
         names={{ name: 'the name', description: 'the description' }}
       />
       <GroupText
-        name={name}
-        onName={(name) => text.change({ name })}
+        value={text.value}
+        onChange={text.change}
         nameNote={isEveryone(group) && "The default Everyone group can't be renamed."}
-        description={description}
-        onDescription={(description) => text.change({ description })}
       />
       {isEveryone(group) ? (
         <EveryoneSection users={users} />
@@ -158,22 +154,20 @@ function EveryoneSection({ users }: { users: readonly OrgUser[] }) {
 }
 
 interface GroupTextProps {
-  name: string
-  onName: (name: string) => void
+  value: ReturnType<typeof groupText>
+  onChange: (changes: Partial<ReturnType<typeof groupText>>) => void
   /** Why the name stays as it is. */
   nameNote?: string | false
-  description: string
-  onDescription: (description: string) => void
 }
 
-const GroupText = ({ name, onName, nameNote, description, onDescription }: GroupTextProps) => (
+const GroupText = ({ value: { name, description }, onChange, nameNote }: GroupTextProps) => (
   <>
     <Field label="Name" hint={nameNote}>
       <Input
         placeholder="Group name, e.g. Engineering"
         disabled={Boolean(nameNote)}
         value={name}
-        onChange={({ target }) => onName(target.value)}
+        onChange={({ target }) => onChange({ name: target.value })}
       />
     </Field>
     <Field label="Description">
@@ -181,7 +175,7 @@ const GroupText = ({ name, onName, nameNote, description, onDescription }: Group
         className="min-h-19"
         placeholder="Description"
         value={description}
-        onChange={({ target }) => onDescription(target.value)}
+        onChange={({ target }) => onChange({ description: target.value })}
       />
     </Field>
   </>

@@ -3,6 +3,7 @@ import type { Sparse } from '@/core/endpoints/operation'
 import type { UsageStats } from '@/core/endpoints/usage-logs'
 import { numericValue } from '@/core/json-record'
 import { lookUp } from '@/core/look-up'
+import { fullNameInitials } from '@/ui/members'
 
 export function formatTokenCount(tokens: number): string {
   if (tokens >= 1_000_000) return `${(tokens / 1_000_000).toFixed(1)}M`
@@ -18,16 +19,7 @@ export function usageDayLabel(date: string): string {
   return Number.isNaN(day.getTime()) ? date : dayFormat.format(day)
 }
 
-export function usageMemberInitials(name: string | undefined): string {
-  const words = (name ?? '')
-    .split(/\s+/)
-    .filter(Boolean)
-    .map((word) => Array.from(word))
-  const [first, last] = [words[0], words.at(-1)]
-  if (!first || !last) return '?'
-  const letters = words.length === 1 ? first.slice(0, 2) : [first[0], last[0]]
-  return letters.join('').toUpperCase()
-}
+export const usageMemberInitials = (name = ''): string => fullNameInitials(name)
 
 /** About four steps of a round size, from nothing up to the maximum. */
 export function usageAxisTicks(maximum: number): number[] {
