@@ -1,9 +1,9 @@
 /** What the user can do about a notification that waits for them: in its row, and in its details. */
 import { useState } from 'react'
+import { type ApprovalAction, TOOL_CALL_DECISIONS } from '@/chat/cards/policy-decisions'
 import { isPolicyAwaitingApproval } from '@/chat/engine/message/policy'
 import { outdateToolsProfiles } from '@/core/data/mcp'
 import { integrationsApi } from '@/core/endpoints/integrations'
-import { messagesApi } from '@/core/endpoints/messages'
 import type { InboxItemDetails } from '@/core/endpoints/notifications'
 import { outdate } from '@/core/query/other-windows'
 import { queryKeys } from '@/core/query/query-keys'
@@ -18,21 +18,16 @@ import { isJamItem } from './inbox-item'
 import { type Told, useTellDetails } from './use-notification-details'
 
 interface InboxDecision {
-  action: 'deny' | 'allow_always' | 'approve'
+  action: ApprovalAction
   text: string
   /** Answers how the thing stands now. */
   send: () => Promise<Told>
 }
 
-const TOOL_CALL_DECISIONS = [
-  { action: 'deny', right: 'reject', text: 'Deny', call: messagesApi.denyToolCall },
-  {
-    action: 'allow_always',
-    right: 'allow_always',
-    text: 'Allow always',
-    call: messagesApi.allowAlwaysToolCall,
-  },
-  { action: 'approve', right: 'allow', text: 'Approve', call: messagesApi.approveToolCall },
+const TOOL_CALL_CHOICES = [
+  { action: 'deny', right: 'reject', text: 'Deny' },
+  { action: 'allow_always', right: 'allow_always', text: 'Allow always' },
+  { action: 'approve', right: 'allow', text: 'Approve' },
 ] as const
 
 async function decideAccess(
@@ -66,8 +61,12 @@ function decisionsOf(details: InboxItemDetails): InboxDecision[] {
   }
   const toolCallId = payload?.tool_call_id || snapshot?.tool_call_id
   if (kind !== 'approval' || !isPolicyAwaitingApproval(snapshot) || !toolCallId) return []
-  return TOOL_CALL_DECISIONS.filter(({ right }) => snapshot?.viewer_actions?.includes(right)).map(
-    ({ action, text, call }) => ({ action, text, send: async () => ({ snapshot: await call(toolCallId) }) }),
+  return TOOL_CALL_CHOICES.filter(({ right }) => snapshot?.viewer_actions?.includes(right)).map(
+    ({ action, text }) => ({
+      action,
+      text,
+      send: async () => ({ snapshot: await TOOL_CALL_DECISIONS[action](toolCallId) }),
+    }),
   )
 }
 

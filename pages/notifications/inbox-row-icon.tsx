@@ -1,4 +1,3 @@
-import type { ReactNode } from 'react'
 import { IntegrationLogo } from '@/integrations/integration-logo'
 import { useIntegrationLogos } from '@/integrations/use-integration-logos'
 import { MemberAvatar } from '@/ui/avatar'
@@ -15,17 +14,6 @@ const tints = {
   muted: 'bg-muted text-muted-foreground',
 }
 
-interface ServiceLogoProps {
-  provider?: string | undefined
-  fallback: ReactNode
-  className: string
-}
-
-function ServiceLogo({ provider, ...logo }: ServiceLogoProps) {
-  const { getLogo } = useIntegrationLogos()
-  return <IntegrationLogo src={getLogo(provider)} {...logo} />
-}
-
 interface InboxRowIconProps {
   notification: InboxNotification
   names: Names
@@ -35,6 +23,7 @@ interface InboxRowIconProps {
 
 /** Whom or what a notification comes from. */
 export function InboxRowIcon({ notification, names, isQuiet }: InboxRowIconProps) {
+  const { getLogo } = useIntegrationLogos()
   const { picture } = kindOf(notification)
   if (picture === 'person') {
     const actorId = notificationActorUserId(notification)
@@ -50,8 +39,8 @@ export function InboxRowIcon({ notification, names, isQuiet }: InboxRowIconProps
   }
   if ('logoElse' in picture)
     return (
-      <ServiceLogo
-        provider={notificationFields(notification).provider}
+      <IntegrationLogo
+        src={getLogo(notificationFields(notification).provider)}
         fallback={<picture.logoElse />}
         className={cn('rounded-full', isQuiet ? 'size-6 p-1' : 'size-9 p-2')}
       />

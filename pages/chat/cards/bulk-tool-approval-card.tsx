@@ -2,10 +2,9 @@
 import { Plug } from 'lucide-react'
 import { useState } from 'react'
 import { countText } from '@/core/count-text'
-import { messagesApi } from '@/core/endpoints/messages'
 import { Button } from '@/ui/button'
 import { isPolicyAwaitingApproval, isPolicyLive } from '../engine/message/policy'
-import { handOverRecord, usePolicyCallbacks } from './policy-decisions'
+import { handOverRecord, TOOL_CALL_DECISIONS, usePolicyCallbacks } from './policy-decisions'
 import { titleWords } from '../engine/steps/step-text'
 import type { ToolDetail } from '../engine/message/chat-message'
 import { AskCardShell, AtWork } from './ask-card-shell'
@@ -39,7 +38,7 @@ export function groupToolCallsByAccessRun(
   return { groups, rest }
 }
 
-const CALLS = { approve: messagesApi.approveToolCall, deny: messagesApi.denyToolCall }
+type BulkAction = 'approve' | 'deny'
 
 interface BulkToolApprovalCardProps {
   toolDetails: readonly ToolDetail[]
@@ -48,7 +47,7 @@ interface BulkToolApprovalCardProps {
 
 export function BulkToolApprovalCard({ toolDetails, onDecide }: BulkToolApprovalCardProps) {
   const callbacks = usePolicyCallbacks()
-  const [deciding, setDeciding] = useState<{ action: keyof typeof CALLS; count: number }>()
+  const [deciding, setDeciding] = useState<{ action: BulkAction; count: number }>()
   const [error, setError] = useFailure()
   const policies = toolDetails.flatMap(({ policy }) => policy ?? [])
   const undecided = policies.filter(isPolicyAwaitingApproval)
@@ -57,7 +56,7 @@ export function BulkToolApprovalCard({ toolDetails, onDecide }: BulkToolApproval
   const listed = isWaiting ? undecided : policies
 
   /** One after the other: a failure stops none of those behind it. */
-  const decideAll = async (action: keyof typeof CALLS) => {
+  const decideAll = async (action: BulkAction) => {
     setDeciding({ action, count })
     setError(null)
     onDecide?.()
@@ -65,7 +64,7 @@ export function BulkToolApprovalCard({ toolDetails, onDecide }: BulkToolApproval
     for (const { tool_call_id: id, integration_action_name: name } of undecided) {
       try {
         // oxlint-disable-next-line no-await-in-loop -- in order, as the agent asked
-        handOverRecord(await CALLS[action](id), callbacks)
+        handOverRecord(await TOOL_CALL_DECISIONS[action](id), callbacks)
       } catch {
         failed.push(name || id)
       }
@@ -74,7 +73,7 @@ export function BulkToolApprovalCard({ toolDetails, onDecide }: BulkToolApproval
     if (failed.length > 0) setError(`Failed to ${action} ${failed.join(', ')}`)
     else callbacks.onDecisionSubmitted?.()
   }
-  const buttonProps = (action: keyof typeof CALLS) => ({
+  const buttonProps = (action: BulkAction) => ({
     busy: deciding?.action === action,
     disabled: deciding !== undefined && deciding.action !== action,
     onClick: () => void decideAll(action),

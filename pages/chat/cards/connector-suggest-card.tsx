@@ -1,6 +1,6 @@
 /** Apps that an agent would like to use: each with the one step that brings it closer. */
 import { Check, Plug } from 'lucide-react'
-import { useCallback, useEffect, useRef, useState } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import { useAuth } from '@/core/accounts/auth-provider'
 import { useWorkspaceQuery } from '@/core/data/workspace-query'
 import { integrationsApi } from '@/core/endpoints/integrations'
@@ -46,12 +46,12 @@ function useConnectorSuggestionData(projectId: string) {
     queryFn: () => projectToolsApi.getProfile(projectId),
     enabled: projectId !== '',
   })
-  const refresh = useCallback(async () => {
+  const refresh = async () => {
     invalidateIntegrationConnections()
     const keys: QueryKey[] = [queryKeys.integrations.mine(activeWorkspaceId)]
     if (projectId) keys.push(queryKeys.projects.toolsProfile(activeWorkspaceId, projectId))
     await outdate(...keys)
-  }, [activeWorkspaceId, projectId])
+  }
   const activate = async (connectionId: string) => {
     await projectToolsApi.setIntegrationEnabled(projectId, connectionId, true)
     await refresh()

@@ -71,7 +71,7 @@ const APPROVAL_REQUEST_TIMEOUT_MS = 70_000
 
 export type ApprovalAction = 'approve' | 'allow_always' | 'deny'
 
-const CALLS = {
+export const TOOL_CALL_DECISIONS = {
   approve: messagesApi.approveToolCall,
   allow_always: messagesApi.allowAlwaysToolCall,
   deny: messagesApi.denyToolCall,
@@ -89,7 +89,7 @@ export const decideToolCall = async (
   action: ApprovalAction,
   callbacks: PolicyCallbacks,
 ): Promise<string | null> => {
-  const send = (signal: AbortSignal) => CALLS[action](policy.tool_call_id, { signal })
+  const send = (signal: AbortSignal) => TOOL_CALL_DECISIONS[action](policy.tool_call_id, { signal })
   const failure = await submitDecision(policy, send, APPROVAL_REQUEST_TIMEOUT_MS, callbacks)
   if (action === 'allow_always') outdateToolsProfiles()
   if (!failure) return null

@@ -1,4 +1,4 @@
-import { useCallback, useEffect, useRef, useState } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import { toast } from 'sonner'
 
 const TIME_TO_READ = 5000
@@ -18,11 +18,11 @@ export function useFailure(): [text: string | null, setText: (text: string | nul
       if (current.text && Date.now() - current.since < TIME_TO_READ) toast.error(current.text)
     }
   }, [])
-  const fail = useCallback((next: string | null) => {
+  const fail = (next: string | null) => {
     const { current } = card
     Object.assign(current, { text: next, since: Date.now() })
     if (current.isShown) setText(next)
     else if (next) toast.error(next)
-  }, [])
+  }
   return [text, fail]
 }

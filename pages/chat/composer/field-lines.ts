@@ -25,11 +25,9 @@ export function neighbour(node: Node, side: 'previousSibling' | 'nextSibling'): 
 export const endsLine = (node: Node | null): boolean =>
   node?.nodeName === 'BR' || isBlock(node) || (isText(node) && node.data.endsWith('\n'))
 
-const flat = (nodes: Iterable<ChildNode>): ChildNode[] =>
-  [...nodes].flatMap((node) => (isBlock(node) ? [...node.childNodes] : node))
-
 /** What the field or a copied part of it holds, in blocks or not. */
-export const contentOf = (parent: ParentNode): ChildNode[] => flat(parent.childNodes)
+export const contentOf = (parent: ParentNode): ChildNode[] =>
+  [...parent.childNodes].flatMap((node) => (isBlock(node) ? [...node.childNodes] : node))
 
 const showsNothing = (node: Node): boolean =>
   node.nodeName === 'BR' || (isText(node) && isBlankText(node.data))

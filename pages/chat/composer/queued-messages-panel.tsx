@@ -32,10 +32,10 @@ export function queuedMessagePreview(
 }
 
 interface QueuedMessagesProps {
-  currentUserId?: string | undefined
+  currentUserId: string
   orgUsers: readonly OrgUser[]
-  onEditQueuedMessage?: ((message: ChatMessage) => void) | undefined
-  onDeleteQueuedMessage?: ((messageId: string) => unknown) | undefined
+  onEditQueuedMessage: (message: ChatMessage) => void
+  onDeleteQueuedMessage: (messageId: string) => unknown
 }
 
 interface QueuedMessageRowProps extends QueuedMessagesProps {
@@ -46,7 +46,7 @@ interface QueuedMessageRowProps extends QueuedMessagesProps {
 }
 
 function QueuedMessageRow({ message, isEditing, isRemoving, onRemove, ...props }: QueuedMessageRowProps) {
-  const { currentUserId, orgUsers, onEditQueuedMessage: edit } = props
+  const { currentUserId, orgUsers, onEditQueuedMessage } = props
   const sender = orgUsers.find(({ id }) => id === message.senderUserId)
   const senderName = sender ? orgUserDisplayName(sender) : message.workerName
   const senderImage = orgUserImageUrl(sender)
@@ -63,17 +63,15 @@ function QueuedMessageRow({ message, isEditing, isRemoving, onRemove, ...props }
       {senderName && <span className="max-w-32 truncate text-xs text-muted-foreground">{senderName}</span>}
       {canEditQueuedMessage(message, currentUserId) && (
         <>
-          {edit && (
-            <IconButton
-              size="sm"
-              label="Edit"
-              tooltip="Edit queued message"
-              disabled={isRemoving}
-              onClick={() => edit(message)}
-            >
-              <Pencil className="size-3.5" />
-            </IconButton>
-          )}
+          <IconButton
+            size="sm"
+            label="Edit"
+            tooltip="Edit queued message"
+            disabled={isRemoving}
+            onClick={() => onEditQueuedMessage(message)}
+          >
+            <Pencil className="size-3.5" />
+          </IconButton>
           <IconButton
             size="sm"
             label="Delete"
@@ -110,7 +108,6 @@ export function QueuedMessagesPanel({
   if (!first) return null
 
   const remove = async (id: string) => {
-    if (!props.onDeleteQueuedMessage) return
     setRemoving(id)
     try {
       await props.onDeleteQueuedMessage(id)

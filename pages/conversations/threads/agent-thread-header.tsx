@@ -17,7 +17,7 @@ interface AgentThreadHeaderProps {
   project: Project | null
   /** None for an agent that is still to be made. */
   thread: AgentThread | null
-  agentType: AgentThread['agent_type'] | undefined
+  agentType?: AgentThread['agent_type']
   branchName?: string | null | undefined
   /** The session of another thread, in whose worktree this one works. */
   reusedSessionId?: string | null | undefined
@@ -28,9 +28,9 @@ interface AgentThreadHeaderProps {
 export function AgentThreadHeader({
   project,
   thread,
-  agentType,
+  agentType = thread?.agent_type,
   branchName,
-  reusedSessionId,
+  reusedSessionId = thread?.reuse_git_session_id,
   children,
 }: AgentThreadHeaderProps) {
   const { openProjectSettings } = useDashboardOutletContext()

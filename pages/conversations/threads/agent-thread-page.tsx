@@ -166,13 +166,7 @@ export function AgentThreadPage({ projectId, threadId }: { projectId: string; th
   if (error) return <ConversationUnavailable error={error} draftName={draftName} />
   return (
     <div data-chat-composer-root className="relative flex min-h-0 flex-1 flex-col bg-surface-main">
-      <AgentThreadHeader
-        project={project}
-        thread={thread}
-        agentType={thread?.agent_type}
-        branchName={git.session?.branch_name}
-        reusedSessionId={thread?.reuse_git_session_id}
-      >
+      <AgentThreadHeader project={project} thread={thread} branchName={git.session?.branch_name}>
         {gitTarget && <ThreadGit target={gitTarget} git={git} engine={engine} />}
       </AgentThreadHeader>
       <AgentAvatarToneContext value={project ? projectVisual(project).hueClass : undefined}>
