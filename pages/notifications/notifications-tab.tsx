@@ -13,7 +13,7 @@ import {
   SettingsSection,
   SettingsSectionStack,
 } from '@/ui/settings-rows'
-import { Skeleton } from '@/ui/skeleton'
+import { TableSkeleton } from '@/ui/skeleton'
 import { FailureLine, FailureNote } from '@/ui/states'
 import {
   isDesktopNotificationsEnabled,
@@ -56,7 +56,7 @@ export function NotificationsTab() {
           <NotificationTypeGroups preferences={preferences.filter(({ level }) => level === 'template')} />
         </>
       ) : isLoading ? (
-        <LoadingCards />
+        <TableSkeleton label="Loading notification preferences" rows={8} />
       ) : (
         <FailureNote action={{ label: 'Retry', onClick: retry }}>
           <span className="block font-medium">Couldn't load notification preferences</span>
@@ -66,24 +66,6 @@ export function NotificationsTab() {
     </SettingsSectionStack>
   )
 }
-
-const LoadingCards = () => (
-  <div aria-busy aria-label="Loading notification preferences" className="flex flex-col gap-8">
-    {['channels', 'types'].map((card) => (
-      <SettingsCard key={card}>
-        {['first', 'second'].map((row) => (
-          <div key={row} className="flex min-h-14 items-center gap-3 border-b px-4 last:border-b-0">
-            <div className="flex flex-1 flex-col gap-2">
-              <Skeleton className="h-3 w-40" />
-              <Skeleton className="h-2.5 w-72 max-w-full" />
-            </div>
-            <Skeleton className="h-4.5 w-7.5 rounded-full" />
-          </div>
-        ))}
-      </SettingsCard>
-    ))}
-  </div>
-)
 
 const PERMISSION_TEXTS: Partial<Record<Permission, { title: string; text: string }>> = {
   default: {

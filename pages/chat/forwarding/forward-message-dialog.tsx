@@ -12,7 +12,7 @@ import { cn } from '@/ui/cn'
 import { Dialog } from '@/ui/dialog'
 import { controlClass, TextArea } from '@/ui/input'
 import { LoadedList } from '@/ui/loaded-list'
-import { findOrgUser, NOBODY } from '@/ui/members'
+import { findOrgUser } from '@/ui/members'
 import { previewText } from '@/ui/preview-text'
 import { FailureNote } from '@/ui/states'
 import { useCopied } from '@/ui/use-copied'
@@ -39,18 +39,12 @@ interface ForwardedMessageInput {
 }
 
 interface ForwardMessageDialogProps {
-  open: boolean
   onClose: () => void
-  message: ForwardedMessageInput | null
+  message: ForwardedMessageInput
   /** The conversation that holds the message. */
-  source?: MessageLinkTarget | null
-  orgUsers?: readonly OrgUser[]
-  currentUserId?: string | undefined
-}
-
-export function ForwardMessageDialog({ open, message, ...props }: ForwardMessageDialogProps) {
-  if (!open || !message) return null
-  return <OpenDialog {...props} message={message} />
+  source: MessageLinkTarget | null
+  orgUsers: readonly OrgUser[]
+  currentUserId: string | undefined
 }
 
 interface DestinationFieldProps {
@@ -256,11 +250,13 @@ function MessageQuote({
   )
 }
 
-type OpenDialogProps = Omit<ForwardMessageDialogProps, 'open' | 'message'> & {
-  message: ForwardedMessageInput
-}
-
-function OpenDialog({ onClose, message, source, orgUsers = NOBODY, currentUserId }: OpenDialogProps) {
+export function ForwardMessageDialog({
+  onClose,
+  message,
+  source,
+  orgUsers,
+  currentUserId,
+}: ForwardMessageDialogProps) {
   const navigate = useNavigate()
   const [chosen, setChosen] = useState<readonly ForwardTarget[]>([])
   const [isChoosing, setIsChoosing] = useState(false)

@@ -249,22 +249,21 @@ export function MessageList(props: MessageListProps) {
             notices.filter(({ messageId }) => !listed.some((message) => message.id === messageId)),
           )}
         </div>
-        <ForwardMessageDialog
-          open={forwarded !== null}
-          onClose={() => setForwarded(null)}
-          message={
-            forwarded && {
+        {forwarded && (
+          <ForwardMessageDialog
+            onClose={() => setForwarded(null)}
+            message={{
               id: forwarded.message.id,
               senderName: forwarded.senderName,
               senderUserId: forwarded.message.senderUserId,
               text: revealPiiPlaceholders(forwarded.message.message, piiValues),
               media: forwarded.message.media,
-            }
-          }
-          source={threadId ? { kind: placeKind, id: threadId } : null}
-          orgUsers={orgUsers}
-          currentUserId={currentUserId}
-        />
+            }}
+            source={threadId ? { kind: placeKind, id: threadId } : null}
+            orgUsers={orgUsers}
+            currentUserId={currentUserId}
+          />
+        )}
       </PiiValuesContext>
     </RowHostContext>
   )

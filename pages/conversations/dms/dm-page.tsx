@@ -1,5 +1,5 @@
 import { MessageCircle } from 'lucide-react'
-import { useMemo, useState } from 'react'
+import { useState } from 'react'
 import { useLocation, useNavigate, useParams } from 'react-router'
 import { useAuth } from '@/core/accounts/auth-provider'
 import { dmsApi } from '@/core/endpoints/dms'
@@ -44,15 +44,10 @@ function DmPage({ dmId }: { dmId: string }) {
   })
   const jam = useDMJam({ companyId, dmId })
 
-  const arrived = useInitialMessage()
-  const initialMessage = useMemo(
-    () => arrived && { ...arrived, invokesAgent: invokesAgent(arrived.content) },
-    [arrived],
-  )
   const conversation = useTalk('dm', dmId, dm, {
     workerId: 'dm',
     analyticsSurface: 'dm',
-    initialMessage,
+    initialMessage: useInitialMessage(true),
     onInitialMessageConsumed: () => void navigate(pathname, { replace: true, state: null }),
   })
   const { currentUserId, orgUsers } = conversation

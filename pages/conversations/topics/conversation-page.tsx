@@ -72,11 +72,8 @@ export function ThreadChat() {
   const { topicId, threadId = '' } = useParams()
   const { company } = useAuth()
   if (!company) return <NoOrganization purpose="threads" />
-  return topicId ? (
-    <ConversationPage key={topicId} kind="topic" id={topicId} />
-  ) : (
-    <ConversationPage key={threadId} kind="thread" id={threadId} />
-  )
+  const id = topicId ?? threadId
+  return <ConversationPage key={id} kind={topicId ? 'topic' : 'thread'} id={id} />
 }
 
 interface ConversationPageProps {
