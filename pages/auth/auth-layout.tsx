@@ -1,7 +1,7 @@
 /** The frame that every page on the way into the workspace shares: a quiet header, and one column below it. */
 import { ArrowLeft, ArrowRight } from 'lucide-react'
 import { type ReactNode, useLayoutEffect, useRef } from 'react'
-import { Link } from 'react-router'
+import { Link, useNavigate } from 'react-router'
 import { deployment } from '@/core/config'
 import { isDesktopApp } from '@/core/desktop/bridge'
 import { PageMeta, withTitleSuffix } from '@/core/page-meta'
@@ -196,11 +196,16 @@ export const OrDivider = () => (
   </div>
 )
 
-export const BackToWorkspace = ({ onClick }: { onClick: () => void }) => (
-  <Button variant="ghost" icon={<ArrowLeft />} className="-mx-3.5" onClick={onClick}>
-    Back to workspace
-  </Button>
-)
+/** To its home, unless there is more to do than that. */
+export function BackToWorkspace({ onClick }: { onClick?: () => void }) {
+  const navigate = useNavigate()
+  const goHome = () => void navigate(ROUTES.DASHBOARD, { replace: true })
+  return (
+    <Button variant="ghost" icon={<ArrowLeft />} className="-mx-3.5" onClick={onClick ?? goHome}>
+      Back to workspace
+    </Button>
+  )
+}
 
 export const authLinkClass = 'rounded-sm font-medium text-primary underline-offset-4 hover:underline'
 

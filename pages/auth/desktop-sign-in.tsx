@@ -1,10 +1,9 @@
 import { ExternalLink } from 'lucide-react'
 import { useState } from 'react'
-import { useNavigate, useSearchParams } from 'react-router'
+import { useSearchParams } from 'react-router'
 import { useAuth } from '@/core/accounts/auth-provider'
 import { startDesktopSignIn } from '@/core/accounts/desktop-sign-in'
 import { openInSystemBrowser } from '@/core/desktop/system-browser'
-import { ROUTES } from '@/core/paths'
 import { Button } from '@/ui/button'
 import { AuthCard, AuthForm, AuthPage, BackToWorkspace, FormError } from './auth-layout'
 import { ServiceAwaited } from './service-awaited'
@@ -22,7 +21,6 @@ export function DesktopSignIn() {
 
 function BrowserSignIn() {
   const { isAuthenticated } = useAuth()
-  const navigate = useNavigate()
   const [query] = useSearchParams()
   const [isOpened, setOpened] = useState(false)
   const { isBusy, failure, submit } = useSubmission()
@@ -33,14 +31,7 @@ function BrowserSignIn() {
   }
 
   return (
-    <AuthPage
-      title="Log in"
-      end={
-        isAuthenticated && (
-          <BackToWorkspace onClick={() => void navigate(ROUTES.DASHBOARD, { replace: true })} />
-        )
-      }
-    >
+    <AuthPage title="Log in" end={isAuthenticated && <BackToWorkspace />}>
       <AuthCard
         heading="Sign in to Orvel"
         intro={

@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react'
-import { Link, useLocation, useNavigate, useSearchParams } from 'react-router'
+import { Link, useLocation, useSearchParams } from 'react-router'
 import { useAuth } from '@/core/accounts/auth-provider'
 import {
   completePasskeySignIn,
@@ -39,7 +39,6 @@ export function LoginPage() {
 
 function LoginForm({ isAdding }: { isAdding: boolean }) {
   const enterAccount = useEnterAccount()
-  const navigate = useNavigate()
   const interruption = useLocation().state as Interruption | null
   const [query] = useSearchParams()
   const invite = query.get('invite')
@@ -116,9 +115,7 @@ function LoginForm({ isAdding }: { isAdding: boolean }) {
     <AuthPage
       title="Log in"
       description="Log in to Orvel."
-      start={
-        isAdding && <BackToWorkspace onClick={() => void navigate(ROUTES.DASHBOARD, { replace: true })} />
-      }
+      start={isAdding && <BackToWorkspace />}
       end={
         <>
           <span className="max-sm:sr-only">New to Orvel?</span>

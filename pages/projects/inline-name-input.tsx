@@ -7,7 +7,6 @@ import {
   useRef,
   useState,
 } from 'react'
-import { cn } from '@/ui/cn'
 import { controlClass } from '@/ui/input'
 
 interface InlineNameInputProps {
@@ -24,8 +23,6 @@ interface InlineNameInputProps {
   /** Gets a new name, without blanks around it. */
   onSubmit: (name: string) => void
   onCancel: () => void
-  /** Pixels, so that the error begins where the name does. */
-  errorIndent?: number
 }
 
 /** Names something in the place where the name stands. Leaving the field keeps a new name. */
@@ -39,7 +36,6 @@ export function InlineNameInput({
   validate,
   onSubmit,
   onCancel,
-  errorIndent,
 }: InlineNameInputProps) {
   const [name, setName] = useState(initialName)
   const invalid = validate?.(name)
@@ -85,36 +81,28 @@ export function InlineNameInput({
   }
 
   return (
-    <div onContextMenu={(event) => event.stopPropagation()}>
-      <div className="flex min-h-7 items-center gap-2 pr-1 pl-2">
-        {leading}
-        <input
-          ref={field}
-          value={name}
-          onChange={(event) => setName(event.target.value)}
-          onKeyDown={press}
-          onBlur={leave}
-          readOnly={isSubmitting}
-          aria-busy={isSubmitting}
-          aria-label={label}
-          aria-invalid={message ? true : undefined}
-          aria-describedby={message ? errorId : undefined}
-          placeholder={placeholder}
-          className={cn(
-            controlClass,
-            'h-6 min-w-0 flex-1 rounded-md px-1 read-only:text-muted-foreground',
-            // Its text stands where the name stood.
-            Boolean(leading) && '-ml-1.25',
-          )}
-        />
-      </div>
+    <div
+      onContextMenu={(event) => event.stopPropagation()}
+      className="grid grid-cols-[auto_1fr] items-center pr-1 pl-2"
+    >
+      {/* The field's text stands where the name stood. */}
+      <span className={leading ? 'mr-0.75 flex' : undefined}>{leading}</span>
+      <input
+        ref={field}
+        value={name}
+        onChange={(event) => setName(event.target.value)}
+        onKeyDown={press}
+        onBlur={leave}
+        readOnly={isSubmitting}
+        aria-busy={isSubmitting}
+        aria-label={label}
+        aria-invalid={message ? true : undefined}
+        aria-describedby={message ? errorId : undefined}
+        placeholder={placeholder}
+        className={`${controlClass} my-0.5 h-6 min-w-0 rounded-md px-1 read-only:text-muted-foreground`}
+      />
       {message && (
-        <p
-          id={errorId}
-          role="alert"
-          style={{ paddingInlineStart: errorIndent }}
-          className="py-1 pr-2 pl-2 text-xs text-danger"
-        >
+        <p id={errorId} role="alert" className="col-start-2 px-1.25 py-1 text-xs text-danger">
           {message}
         </p>
       )}

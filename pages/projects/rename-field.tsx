@@ -42,15 +42,15 @@ interface RenameFieldProps extends RenamingProps {
   /** What the name is of: "Thread name". */
   label: string
   leading?: ReactNode
-  errorIndent?: number
 }
 
 /** Takes the place of a name while that is changed, and stays until the new name holds or the user gives up. */
-export function RenameField({ label, leading, errorIndent, ...renaming }: RenameFieldProps) {
+export function RenameField({ label, leading, ...renaming }: RenameFieldProps) {
   const { latest, rename, ...state } = useRenaming(renaming)
   return (
     <InlineNameInput
-      {...{ leading, errorIndent, ...state }}
+      {...state}
+      leading={leading}
       initialName={latest}
       label={label}
       placeholder={label}

@@ -55,8 +55,20 @@ export function CompanyMemory() {
           }
         >
           <SettingsTable columns={{ Connector: '', Type: 'w-1/5', Status: 'w-1/5', 'Last Sync': 'w-48' }}>
-            {found.map((connector) => (
-              <ConnectorRow key={connector.id} connector={connector} />
+            {found.map(({ id, name, connector_type, status, last_sync_at }) => (
+              <tr key={id}>
+                <td>
+                  <span className="flex items-center gap-3 font-medium">
+                    <span className="grid size-7 shrink-0 place-items-center rounded-full bg-muted text-muted-foreground">
+                      <FileText className="size-3.5" />
+                    </span>
+                    {name}
+                  </span>
+                </td>
+                <td className="truncate text-muted-foreground">{connector_type}</td>
+                <td>{status && <Badge tone={lookUp(STATUS_TONES, status)}>{status}</Badge>}</td>
+                <td className="truncate text-muted-foreground">{formatDateTime(last_sync_at) || '—'}</td>
+              </tr>
             ))}
           </SettingsTable>
         </LoadedList>
@@ -64,26 +76,6 @@ export function CompanyMemory() {
     </div>
   )
 }
-
-const ConnectorRow = ({
-  connector: { name, connector_type, status, last_sync_at },
-}: {
-  connector: MemoryConnector
-}) => (
-  <tr>
-    <td>
-      <span className="flex items-center gap-3 font-medium">
-        <span className="grid size-7 shrink-0 place-items-center rounded-full bg-muted text-muted-foreground">
-          <FileText className="size-3.5" />
-        </span>
-        {name}
-      </span>
-    </td>
-    <td className="truncate text-muted-foreground">{connector_type}</td>
-    <td>{status && <Badge tone={lookUp(STATUS_TONES, status)}>{status}</Badge>}</td>
-    <td className="truncate text-muted-foreground">{formatDateTime(last_sync_at) || '—'}</td>
-  </tr>
-)
 
 /** Read anew on each visit. */
 const useMemoryConnectors = () =>

@@ -57,7 +57,6 @@ export function ThreadRow({ leadingIcon, onRename, ...props }: ThreadRowProps) {
         name={props.title}
         label="Thread name"
         leading={icon}
-        errorIndent={props.roomy ? 38 : 50}
         onRename={onRename}
         failure="Couldn't rename the thread"
         onDone={endRenaming}

@@ -2,18 +2,36 @@ import { CircleAlert } from 'lucide-react'
 import { Suspense } from 'react'
 import { type Artifact, isImageArtifact } from '@/core/artifacts'
 import { isNeverPreviewable, looksBinary } from '@/core/file-types'
+import { artifactLanguage } from '@/core/markup/languages'
 import { Button } from '@/ui/button'
 import { EmptyState } from '@/ui/states'
 import { ProjectFilePreview } from '../previews/file-preview'
 import { PreviewStatus, PreviewUnavailable } from '../previews/preview-states'
-import { ArtifactContentView } from './artifact-content-view'
-import { artifactKind } from './artifact-kind-table'
-import { isPdfArtifact, isPreviewableArtifact } from './artifact-kinds'
+import { artifactKind, contentKindOf, versionOf } from './artifact-kind-table'
+import { isImageText, isPdfArtifact, isPreviewableArtifact } from './artifact-kinds'
+import { ReadOnlyCodeView } from './content-views'
+import { ImageArtifactView } from './image-artifact-view'
 import { useArtifactFile, useArtifactFileContent } from './use-artifact-file-content'
 
 interface ArtifactBodyProps {
   artifact: Artifact
   projectId?: string | undefined
+}
+
+/** What an artifact holds, drawn as what it is. */
+function ArtifactContentView({ artifact, projectId }: ArtifactBodyProps) {
+  const { content } = artifact
+  if (isImageArtifact(artifact) || isImageText(content))
+    return <ImageArtifactView artifact={artifact} projectId={projectId} />
+  return (
+    contentKindOf(artifact)?.content?.(artifact, projectId) ?? (
+      <ReadOnlyCodeView
+        content={content}
+        language={artifactLanguage(artifact)}
+        versionKey={versionOf(artifact)}
+      />
+    )
+  )
 }
 
 /** The view that belongs to the kind of artifact. */

@@ -50,7 +50,6 @@ export function useProjectAppearance({ id, meta }: Project) {
 
 interface ProjectGeneralSectionProps {
   project: Project
-  appearance: ReturnType<typeof useProjectAppearance>
   /** None while it isn't known. */
   accessCount: number | undefined
   onRename: Rename
@@ -61,13 +60,12 @@ interface ProjectGeneralSectionProps {
 
 export function ProjectGeneralSection({
   project,
-  appearance,
   accessCount,
   onManageMembers,
   ...renaming
 }: ProjectGeneralSectionProps) {
   const isPersonal = project.is_personal
-  const { meta, error, change } = appearance
+  const { meta, error, change } = useProjectAppearance(project)
   const color = projectColorOf(meta.color)
   const icon = projectIconOf(meta.icon)
   const choose = (key: 'color' | 'icon', choice: string | undefined) =>

@@ -43,7 +43,7 @@ export function ProjectSettingsDialog({
   tools,
 }: ProjectSettingsDialogProps) {
   const [isRenaming, setIsRenaming] = useState(false)
-  const appearance = useProjectAppearance(project)
+  const { meta } = useProjectAppearance(project)
   const { users, usersQuery } = useOrgDirectory()
   const members = useProjectMembers(project.id)
   const throughGroups = members.groupIds.flatMap((id) => orgUsersInGroup(users, id).map((user) => user.id))
@@ -66,7 +66,7 @@ export function ProjectSettingsDialog({
         className="flex w-52 shrink-0 flex-col gap-0.5 border-r bg-background p-3"
       >
         <div className="mb-3 flex items-center gap-2.5 px-1 pt-1">
-          <ProjectTile project={{ ...project, meta: appearance.meta }} />
+          <ProjectTile project={{ ...project, meta }} />
           <div className="min-w-0">
             <p className="truncate font-semibold">{project.name}</p>
             <p className="text-xs text-muted-foreground">Project settings</p>
@@ -88,7 +88,6 @@ export function ProjectSettingsDialog({
         {shown === 'general' && (
           <ProjectGeneralSection
             project={project}
-            appearance={appearance}
             accessCount={accessCount}
             onRename={onRename}
             isRenaming={isRenaming}
@@ -112,24 +111,22 @@ export function ProjectSettingsDialog({
 function MembersSection({ members }: { members: ReturnType<typeof useProjectMembers> }) {
   const directory = useOrgDirectory()
   const { userIds, groupIds, query, error, setMembers } = members
-  const groups = groupIds.map((id) => ({
-    id: `org_group:${id}`,
-    subject_type: 'org_group' as const,
-    subject_id: id,
-    subject_name: directory.groups.find((group) => group.id === id)?.name,
+  const entryOf = (subject_type: 'org_group' | 'user', subject_id: string, subject_name?: string | null) => ({
+    id: `${subject_type}:${subject_id}`,
+    subject_type,
+    subject_id,
+    subject_name,
     granted_at: '',
-  }))
-  const users = userIds.map((id) => {
-    const user = directory.users.find((one) => one.id === id)
-    return {
-      id: `user:${id}`,
-      subject_type: 'user' as const,
-      subject_id: id,
-      subject_name: user?.name || user?.email,
-      granted_at: '',
-    }
   })
-  const entries = [...groups, ...users]
+  const entries = [
+    ...groupIds.map((id) =>
+      entryOf('org_group', id, directory.groups.find((group) => group.id === id)?.name),
+    ),
+    ...userIds.map((id) => {
+      const user = directory.users.find((one) => one.id === id)
+      return entryOf('user', id, user?.name || user?.email)
+    }),
+  ]
   return (
     <section className="flex flex-col gap-4">
       <SectionHeader title="Members">
@@ -149,12 +146,12 @@ function MembersSection({ members }: { members: ReturnType<typeof useProjectMemb
           onShare={(type, id) =>
             type === 'user' ? setMembers([...userIds, id], groupIds) : setMembers(userIds, [...groupIds, id])
           }
-          onRevoke={(entryId) => {
-            const entry = entries.find(({ id }) => id === entryId)
-            const without = (ids: readonly string[]) => ids.filter((id) => id !== entry?.subject_id)
-            if (entry?.subject_type === 'user') setMembers(without(userIds), groupIds)
-            else setMembers(userIds, without(groupIds))
-          }}
+          onRevoke={(entryId) =>
+            setMembers(
+              userIds.filter((id) => entryId !== `user:${id}`),
+              groupIds.filter((id) => entryId !== `org_group:${id}`),
+            )
+          }
         />
       </div>
     </section>

@@ -68,7 +68,6 @@ export function FileTreeRow({ row, newFolder, ...props }: RowProps) {
           validate={(name) => (row.siblings.includes(name.trim()) ? NAME_IS_TAKEN : undefined)}
           onSubmit={(name) => newFolder.onSubmit(joinProjectPath(row.parentPath, name))}
           onCancel={newFolder.onCancel}
-          errorIndent={54}
         />
       </div>
     )

@@ -1,5 +1,4 @@
 import { useCallback, useEffect, useState } from 'react'
-import { messageOf } from '@/core/message-of'
 import { useLatest } from '@/core/use-latest'
 import { canUseLocalProjectFiles, hasLocalClone, syncLocalProjectClone } from '@/files/local-clone'
 import type { FilesInView } from './list-files'
@@ -24,16 +23,11 @@ export function useLocalSync(projectId: string, workspaceId: string | null, isGi
       if (!canUseLocalProjectFiles()) return true
       // A copy that is there already can be used meanwhile.
       setSync((now) => (now.status === 'ready' ? now : { status: 'syncing' }))
-      try {
-        const fileSystemType = isGitProject ? 'git' : 'regular'
-        const isFresh = await syncLocalProjectClone({ workspaceId, projectId, force, fileSystemType })
-        const error = isGitProject ? 'Local repository clone failed.' : 'Local file sync failed.'
-        setSync(isFresh ? READY : { status: 'error', error })
-        return isFresh
-      } catch (failure) {
-        setSync({ status: 'error', error: messageOf(failure, 'Local sync failed') })
-        return false
-      }
+      const fileSystemType = isGitProject ? 'git' : 'regular'
+      const isFresh = await syncLocalProjectClone({ workspaceId, projectId, force, fileSystemType })
+      const error = isGitProject ? 'Local repository clone failed.' : 'Local file sync failed.'
+      setSync(isFresh ? READY : { status: 'error', error })
+      return isFresh
     },
     [projectId, workspaceId, isGitProject],
   )

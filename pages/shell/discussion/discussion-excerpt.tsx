@@ -5,11 +5,24 @@ import { useCanvas } from '@/core/data/canvases'
 import { useFlowName } from '@/chat/place/flow-names'
 import { usePiiReveal } from '@/chat/mentions/use-pii-reveal'
 import { mentionLabel } from '@/core/markup/mention-labels'
-import type { MentionToken } from '@/core/markup/mentions'
+import { artifactBlocksToText } from '@/core/markup/artifact-blocks'
+import { type MentionSegment, type MentionToken, tokenizeMentions } from '@/core/markup/mentions'
 import { revealPiiPlaceholders } from '@/core/markup/pii'
 import type { OrgUser } from '@/core/records'
 import { listOrgGroups } from '@/ui/members'
-import { excerptLine } from './excerpt-line'
+
+const LEADING_MARK = /^(?:#+\s+|>\s*|[-*]\s+)/
+
+/** The first line that says something, without its markdown. */
+export function excerptLine(content: string): MentionSegment[] {
+  const line = artifactBlocksToText(content)
+    .split('\n')
+    .find((line) => line.trim() !== '')
+  const text = line?.trim().replace(LEADING_MARK, '').trim() ?? ''
+  return tokenizeMentions(text).map((segment) =>
+    segment.kind === 'text' ? { ...segment, text: segment.text.replaceAll(/[*`]/g, '') } : segment,
+  )
+}
 
 interface DiscussionExcerptProps {
   content: string

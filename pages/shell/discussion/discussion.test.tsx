@@ -16,7 +16,7 @@ import { AtomRegistryProvider } from '@/core/atom-registry'
 import type { CurrentUser } from '@/core/records'
 import { TooltipProvider } from '@/ui/tooltip'
 import { DiscussionPanel } from './discussion-panel'
-import { excerptLine } from './excerpt-line'
+import { excerptLine } from './discussion-excerpt'
 
 afterEach(() => {
   cleanup()

@@ -23,6 +23,7 @@ export function ArchivedThreadsDialog({ onClose, threads, onRestore, onDelete }:
   const [query, setQuery] = useState('')
   const [toDelete, setToDelete] = useState<AgentThread | null>(null)
   const [busyId, setBusyId] = useState<string | null>(null)
+  const now = useNow(30_000)
 
   const wanted = query.trim()
   const shown = threads.filter(({ title }) =>
@@ -92,15 +93,40 @@ export function ArchivedThreadsDialog({ onClose, threads, onRestore, onDelete }:
         shown.length === 0 && <EmptyState title="No matches" description={`Nothing matched “${wanted}”.`} />
       )}
       <ul className="-mx-2 mt-2 max-h-96 overflow-y-auto empty:hidden">
-        {shown.map((thread) => (
-          <ArchivedThreadRow
-            key={thread.id}
-            thread={thread}
-            isBusy={busyId === thread.id}
-            onRestore={() => void run(thread.id, onRestore)}
-            onDelete={() => setToDelete(thread)}
-          />
-        ))}
+        {shown.map((thread) => {
+          const title = threadDisplayTitle(thread.title)
+          const age = formatRelativeAge(thread.archived_at, now)
+          const isBusy = busyId === thread.id
+          return (
+            <li key={thread.id} className="flex items-center gap-1 rounded-lg px-2 py-1.5 hover:bg-hover">
+              <span className="min-w-0 flex-1">
+                <span className="block truncate">{title}</span>
+                {age && (
+                  <span title={age.full} className="text-xs text-muted-foreground">
+                    {age.compact} ago
+                  </span>
+                )}
+              </span>
+              <Button
+                size="sm"
+                title="Restore agent"
+                disabled={isBusy}
+                onClick={() => void run(thread.id, onRestore)}
+              >
+                Restore
+              </Button>
+              <IconButton
+                size="sm"
+                label={`Delete ${title} permanently`}
+                tooltip="Delete permanently"
+                disabled={isBusy}
+                onClick={() => setToDelete(thread)}
+              >
+                <Trash2 />
+              </IconButton>
+            </li>
+          )
+        })}
       </ul>
     </Dialog>
   )
@@ -110,40 +136,4 @@ function describe(total: number, shown: number, isSearching: boolean): string {
   if (total === 0) return 'Archived agents will appear here.'
   if (isSearching) return `${shown} of ${total} shown`
   return `${total} archived · restore to your active list or delete permanently`
-}
-
-interface ArchivedThreadRowProps {
-  thread: AgentThread
-  isBusy: boolean
-  onRestore: () => void
-  onDelete: () => void
-}
-
-function ArchivedThreadRow({ thread, isBusy, onRestore, onDelete }: ArchivedThreadRowProps) {
-  const title = threadDisplayTitle(thread.title)
-  const age = formatRelativeAge(thread.archived_at, useNow(30_000))
-  return (
-    <li className="flex items-center gap-1 rounded-lg px-2 py-1.5 hover:bg-hover">
-      <span className="min-w-0 flex-1">
-        <span className="block truncate">{title}</span>
-        {age && (
-          <span title={age.full} className="text-xs text-muted-foreground">
-            {age.compact} ago
-          </span>
-        )}
-      </span>
-      <Button size="sm" title="Restore agent" disabled={isBusy} onClick={onRestore}>
-        Restore
-      </Button>
-      <IconButton
-        size="sm"
-        label={`Delete ${title} permanently`}
-        tooltip="Delete permanently"
-        disabled={isBusy}
-        onClick={onDelete}
-      >
-        <Trash2 />
-      </IconButton>
-    </li>
-  )
 }

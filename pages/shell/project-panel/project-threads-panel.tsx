@@ -29,8 +29,7 @@ import { ArchivedThreadsDialog } from './archived-threads-dialog'
 import { ArchiveUndoToast } from './archive-undo-toast'
 import { DraftAgentRow } from './draft-agent-row'
 import { useGitSessions } from './git-sessions'
-import { ThreadListHeading } from './thread-list-heading'
-import { WorktreeList } from './worktree-list'
+import { ThreadListHeading, WorktreeList } from './worktree-list'
 
 export const THREAD_PAGE_SIZE = 200
 

@@ -11,7 +11,6 @@ import { MenuItem } from '@/ui/menu'
 import { RowList, rowMark, useRowButton } from '@/ui/row-list'
 import { useShell } from '../actions/use-shell-actions'
 import { DraftAgentRow } from './draft-agent-row'
-import { ThreadListHeading } from './thread-list-heading'
 
 interface WorktreeListProps {
   projectId: string
@@ -21,6 +20,10 @@ interface WorktreeListProps {
   reuse: SessionReuse | null
   row: (thread: AgentThread, menuExtras?: ReactNode) => ReactNode
 }
+
+export const ThreadListHeading = ({ children }: { children: ReactNode }) => (
+  <h3 className="mt-2 px-2 py-1 text-xs font-semibold text-faint-foreground">{children}</h3>
+)
 
 const wordsOf = (text: string): string =>
   text

@@ -34,6 +34,7 @@ export function WorkspaceList({ homePath, scroller }: WorkspaceListProps) {
   const unread = useUnreadWorkspaces(items)
   const shown = isExpanded ? items : collapsedItems(items)
   const surplus = items.length - COLLAPSED_COUNT
+  const toggleLabel = isExpanded ? 'Show fewer workspaces' : `Show ${surplus} more workspaces`
 
   const { listProps, tileProps } = useTileDrag(scroller, (from, to) =>
     auth.reorderWorkspaces(moveTo(shown, from, to).map(({ companyId }) => companyId)),
@@ -75,7 +76,17 @@ export function WorkspaceList({ homePath, scroller }: WorkspaceListProps) {
         })}
       </ul>
       {surplus > 0 && (
-        <MoreToggle surplus={surplus} isExpanded={isExpanded} onToggle={() => setExpanded(!isExpanded)} />
+        <RailTooltip label={toggleLabel}>
+          <button
+            type="button"
+            aria-label={toggleLabel}
+            aria-expanded={isExpanded}
+            onClick={() => setExpanded(!isExpanded)}
+            className="grid h-6 w-10 place-items-center rounded-md text-muted-foreground transition-colors hover:bg-hover hover:text-foreground"
+          >
+            <ChevronDown className={cn('transition-transform', isExpanded && 'rotate-180')} />
+          </button>
+        </RailTooltip>
       )}
       <RailTooltip label="Add workspace">
         <Link
@@ -87,28 +98,5 @@ export function WorkspaceList({ homePath, scroller }: WorkspaceListProps) {
         </Link>
       </RailTooltip>
     </>
-  )
-}
-
-interface MoreToggleProps {
-  surplus: number
-  isExpanded: boolean
-  onToggle: () => void
-}
-
-function MoreToggle({ surplus, isExpanded, onToggle }: MoreToggleProps) {
-  const label = isExpanded ? 'Show fewer workspaces' : `Show ${surplus} more workspaces`
-  return (
-    <RailTooltip label={label}>
-      <button
-        type="button"
-        aria-label={label}
-        aria-expanded={isExpanded}
-        onClick={onToggle}
-        className="grid h-6 w-10 place-items-center rounded-md text-muted-foreground transition-colors hover:bg-hover hover:text-foreground"
-      >
-        <ChevronDown className={cn('transition-transform', isExpanded && 'rotate-180')} />
-      </button>
-    </RailTooltip>
   )
 }

@@ -23,29 +23,22 @@ export function SearchResultsList({
   onOpenMessage,
   onOpenUser,
 }: SearchResultsListProps) {
-  const threadRow = (icon: ReactNode) => (hit: ThreadHit) => (
-    <HitRow
-      key={hit.id}
-      id={hit.id}
-      icon={icon}
-      texts={threadTexts(hit)}
-      onSelect={() => onOpenThread(hit)}
-    />
+  const row = (id: string, icon: ReactNode, { title, detail }: HitTexts, open: () => void) => (
+    <CommandItem key={id} value={id} icon={icon} onSelect={open}>
+      <span className="block truncate">{title}</span>
+      {detail && <span className="block truncate text-xs text-muted-foreground">{detail}</span>}
+    </CommandItem>
   )
+  const threadRow = (icon: ReactNode) => (hit: ThreadHit) =>
+    row(hit.id, icon, threadTexts(hit), () => onOpenThread(hit))
   const groups = [
     { label: 'Channels', rows: threads.filter(isChannel).map(threadRow(<Hash />)) },
     { label: 'Agents', rows: threads.filter((hit) => !isChannel(hit)).map(threadRow(<Bot />)) },
     {
       label: 'Messages',
-      rows: messages.map((hit) => (
-        <HitRow
-          key={hit.id}
-          id={hit.id}
-          icon={<MessageSquare />}
-          texts={messageTexts(hit, lookups)}
-          onSelect={() => onOpenMessage(hit)}
-        />
-      )),
+      rows: messages.map((hit) =>
+        row(hit.id, <MessageSquare />, messageTexts(hit, lookups), () => onOpenMessage(hit)),
+      ),
     },
     {
       label: 'People',
@@ -60,7 +53,7 @@ export function SearchResultsList({
             className="-mx-1"
           />
         )
-        return <HitRow key={hit.id} id={hit.id} icon={face} texts={texts} onSelect={() => onOpenUser(hit)} />
+        return row(hit.id, face, texts, () => onOpenUser(hit))
       }),
     },
   ]
@@ -73,17 +66,3 @@ export function SearchResultsList({
       </Fragment>
     ))
 }
-
-interface HitRowProps {
-  id: string
-  icon: ReactNode
-  texts: HitTexts
-  onSelect: () => void
-}
-
-const HitRow = ({ id, icon, texts: { title, detail }, onSelect }: HitRowProps) => (
-  <CommandItem value={id} icon={icon} onSelect={onSelect}>
-    <span className="block truncate">{title}</span>
-    {detail && <span className="block truncate text-xs text-muted-foreground">{detail}</span>}
-  </CommandItem>
-)

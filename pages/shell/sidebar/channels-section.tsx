@@ -39,7 +39,6 @@ export function ChannelsSection() {
             placeholder="Channel name"
             isSubmitting={newTopic.isCreating}
             error={newTopic.error}
-            errorIndent={50}
             onSubmit={createTopic}
             onCancel={cancelNewTopic}
           />

@@ -19,7 +19,7 @@ import { changeTopics, touchTopic } from '@/workspace/lists/cached-lists'
 import { activeThreads, touchThreadActivity } from '@/workspace/lists/project-threads'
 import { setThreadPendingApproval } from '@/workspace/lists/thread-marks'
 import { countUnread } from '@/workspace/lists/unread'
-import { HomeNavigation } from './home-navigation'
+import { HomeNavigation } from './sidebar'
 
 const drawn: (string | undefined)[] = []
 vi.mock('@/ui/list-row', async (original) => {

@@ -49,7 +49,6 @@ export const ProjectRow = memo(function ProjectRow({ project, isSelected, openTh
             <ProjectTile project={project} />
           </span>
         }
-        errorIndent={50}
         onRename={(name) => onRenameProject(id, name)}
         failure="Couldn't rename the project"
         onDone={endRenaming}

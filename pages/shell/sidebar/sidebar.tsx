@@ -1,9 +1,21 @@
 import { useLocation } from 'react-router'
 import { ROUTES } from '@/core/paths'
-import { HomeNavigation } from './home-navigation'
+import { ChannelsSection } from './channels-section'
+import { DirectMessagesSection } from './direct-messages-section'
+import { PinnedSection } from './pinned-section'
+import { ProjectsSection } from './projects-section'
 import { SidebarSearchButton } from './search-button'
 import { SettingsNavigation } from './settings-navigation'
 import { SidebarColumn } from './sidebar-column'
+
+export const HomeNavigation = () => (
+  <nav aria-label="Home" className="min-h-0 flex-1 scroll-list pb-4 pl-2">
+    <PinnedSection />
+    <ProjectsSection />
+    <ChannelsSection />
+    <DirectMessagesSection />
+  </nav>
+)
 
 /** The workspace's navigation beside the page; on the settings pages that of the settings. */
 export function Sidebar({ onOpenSearch }: { onOpenSearch: () => void }) {

@@ -14,7 +14,7 @@ import { FailureNote } from '@/ui/states'
 import { Tab, TabList, Tabs } from '@/ui/tabs'
 import { AppToolsDetail } from './app-tools-detail'
 import { ComputerUseRow } from './computer-use-row'
-import { connectionsOf, type ProjectToolApp, mcpServersMatching, projectToolApps } from './project-tool-apps'
+import { connectionsOf, mcpServersMatching, projectToolApps } from './project-tool-apps'
 import { ToolSwitch } from './tool-switch'
 import { ToolsWarningNote } from './tools-notes'
 import { useComputerUse } from './use-computer-use'
@@ -169,8 +169,26 @@ function ToolList({ tools, profile, services, hasFullAccess, onOpen }: ToolListP
         <section>
           <IntegrationSectionHeading title="Apps" count={apps.length} />
           <div className="-mx-2">
-            {apps.map((app) => (
-              <AppRow key={app.key} app={app} setEnabled={tools.setEnabled} onOpen={() => onOpen(app.key)} />
+            {apps.map(({ key, kind, name, provider, logo, enabled, connectionId, summary }) => (
+              <AppListRow
+                key={key}
+                compact
+                logo={logo}
+                fallback={kind === 'mcp' ? <Server /> : <Wrench />}
+                title={name}
+                dimmed={!enabled}
+                meta={enabled ? [provider, summary].filter(Boolean).join(' · ') : 'Off in this project'}
+                onOpen={() => onOpen(key)}
+                trailing={
+                  connectionId && (
+                    <ToolSwitch
+                      label={`Use ${name} in this project`}
+                      checked={enabled}
+                      onCheckedChange={(isOn) => tools.setEnabled(connectionId, isOn)}
+                    />
+                  )
+                }
+              />
             ))}
           </div>
         </section>
@@ -199,33 +217,3 @@ const AppListSkeleton = () => (
     ))}
   </div>
 )
-
-interface AppRowProps {
-  app: ProjectToolApp
-  setEnabled: ProjectTools['setEnabled']
-  onOpen: () => void
-}
-
-function AppRow({ app, setEnabled, onOpen }: AppRowProps) {
-  const { kind, name, provider, logo, enabled, connectionId, summary } = app
-  return (
-    <AppListRow
-      compact
-      logo={logo}
-      fallback={kind === 'mcp' ? <Server /> : <Wrench />}
-      title={name}
-      dimmed={!enabled}
-      meta={enabled ? [provider, summary].filter(Boolean).join(' · ') : 'Off in this project'}
-      onOpen={onOpen}
-      trailing={
-        connectionId && (
-          <ToolSwitch
-            label={`Use ${name} in this project`}
-            checked={enabled}
-            onCheckedChange={(isOn) => setEnabled(connectionId, isOn)}
-          />
-        )
-      }
-    />
-  )
-}
