@@ -53,21 +53,22 @@ function Offer({ accountId, isOnboarding, hasLists }: OfferProps) {
 
   useTimeout(close, SHOWN_FOR, isOpen && !isBusy && !isHeld)
 
+  const end = (action: 'accepted' | 'skipped' | 'opted_out') => {
+    trackEvent('passkey_offer', { action })
+    close()
+  }
   const accept = async () => {
     await registerPasskey('Passkey')
     clearPasskeyOffer(accountId)
-    trackEvent('passkey_offer', { action: 'accepted' })
-    close()
+    end('accepted')
   }
   const skip = () => {
     recordPasskeyOfferSkip(accountId)
-    trackEvent('passkey_offer', { action: 'skipped' })
-    close()
+    end('skipped')
   }
   const optOut = () => {
     optOutOfPasskeyOffer(accountId)
-    trackEvent('passkey_offer', { action: 'opted_out' })
-    close()
+    end('opted_out')
   }
 
   if (!isOpen) return null

@@ -10,13 +10,13 @@ interface RenderModeToggleProps {
 
 /** Shows how a text is drawn, and offers the other way. */
 export function RenderModeToggle({ mode, onChange }: RenderModeToggleProps) {
-  return mode === 'rendered' ? (
-    <IconButton label="Switch to Code view" onClick={() => onChange('raw')}>
-      <Eye />
-    </IconButton>
-  ) : (
-    <IconButton label="Switch to Preview view" onClick={() => onChange('rendered')}>
-      <CodeXml />
+  const isDrawn = mode === 'rendered'
+  return (
+    <IconButton
+      label={isDrawn ? 'Switch to Code view' : 'Switch to Preview view'}
+      onClick={() => onChange(isDrawn ? 'raw' : 'rendered')}
+    >
+      {isDrawn ? <Eye /> : <CodeXml />}
     </IconButton>
   )
 }

@@ -146,7 +146,12 @@ export function ConflictResolver({
 
   return (
     <div className="flex min-h-0 flex-1 flex-col">
-      {!isBinary && (hidePathLabels ? <SideLabels /> : <PathLabels {...conflict} />)}
+      {!isBinary && (
+        <p className="grid grid-cols-2 gap-2 px-3 py-1.5 text-sm text-muted-foreground">
+          <Side name="Original" what="project file" path={hidePathLabels ? undefined : path} />
+          <Side name="Incoming" what="agent version" path={hidePathLabels ? undefined : conflictPath} />
+        </p>
+      )}
       {isBinary ? (
         <p className="p-4 text-muted-foreground">
           Binary file — text diff unavailable. Keep the project file, accept the agent version, or rename the
@@ -241,30 +246,9 @@ export function ConflictResolver({
   )
 }
 
-const SideLabels = () => (
-  <p className="grid grid-cols-2 gap-2 px-3 py-1.5 text-sm text-muted-foreground">
-    <span>
-      <b className="font-medium text-foreground">Original</b> · project file
-    </span>
-    <span>
-      <b className="font-medium text-foreground">Incoming</b> · agent version
-    </span>
-  </p>
-)
-
-const PathLabels = ({ path, conflictPath }: Place) => (
-  <dl className="grid grid-cols-2 gap-2 px-3 py-1.5 text-sm text-muted-foreground">
-    <div className="min-w-0">
-      <dt className="font-medium text-foreground">Original</dt>
-      <dd title={path} className="truncate">
-        {path}
-      </dd>
-    </div>
-    <div className="min-w-0">
-      <dt className="font-medium text-foreground">Incoming</dt>
-      <dd title={conflictPath} className="truncate">
-        {conflictPath}
-      </dd>
-    </div>
-  </dl>
+const Side = ({ name, what, path }: { name: string; what: string; path: string | undefined }) => (
+  <span title={path} className="truncate">
+    <b className="font-medium text-foreground">{name}</b>
+    {path ? <span className="block truncate">{path}</span> : ` · ${what}`}
+  </span>
 )

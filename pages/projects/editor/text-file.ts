@@ -180,10 +180,9 @@ export class TextFile extends Subscribable {
     // Without a draft, what shows is that of another window, which has saved or discarded it.
     const hasDraft = isEdited(this.state) && projectFileDrafts.has(this.key)
     const current = hasDraft ? this.state.current : found
-    let { saveError } = this.state
-    if (current === found) saveError = undefined
-    else if (saveError === this.lookFailure) saveError = undefined
-    this.change({ saved: found, current, saveError })
+    const { saveError } = this.state
+    const isOver = current === found || saveError === this.lookFailure
+    this.change({ saved: found, current, saveError: isOver ? undefined : saveError })
   }
 
   /** What is typed in another window, or in another view of the file, goes on here. */

@@ -27,8 +27,6 @@ export const PreviewUnavailable = ({
   />
 )
 
-const UNREADABLE = "Couldn't open this file"
-
 interface PreviewStatusProps {
   error?: string | undefined
   /** What is being loaded, in words; else the spinner stands alone. */
@@ -57,7 +55,7 @@ export const PreviewNote = ({ children }: { children: ReactNode }) => (
 
 export function ImagePreview({ src, alt }: { src: string; alt: string }) {
   const [broken, setBroken] = useState<string>()
-  if (broken === src) return <PreviewStatus error={UNREADABLE} />
+  if (broken === src) return <PreviewStatus error="Couldn't open this file" />
   return (
     <div className="flex size-full items-center justify-center overflow-auto bg-muted p-4">
       <ForeignPicture

@@ -15,6 +15,7 @@ import { projectsApi } from '@/core/endpoints/projects'
 import { messageOf } from '@/core/message-of'
 import { changeEntry } from '@/core/query/list-changes'
 import type { Project } from '@/core/records'
+import { useChange } from '@/core/use-change'
 import { useLatest } from '@/core/use-latest'
 import { cn } from '@/ui/cn'
 import { ContextMenu, MenuItem } from '@/ui/menu'
@@ -411,12 +412,7 @@ function useLoads(
   reloadSilently: () => void,
 ): void {
   useEffect(() => files.show(inputs, latestView()), [files, latestView, inputs])
-  const seen = useRef(refreshToken)
-  useEffect(() => {
-    if (refreshToken === seen.current) return
-    seen.current = refreshToken
-    if (refreshToken) reloadSilently()
-  }, [refreshToken, reloadSilently])
+  useChange(refreshToken, reloadSilently)
   // Whoever comes back may have changed files on this computer with another program.
   useWindowEvent('focus', () => isListedHere(latestView()) && reloadSilently())
   useWindowEvent('online', reloadSilently)

@@ -1,10 +1,9 @@
-import { useEffect, useRef } from 'react'
 import { useWorkspaceQuery } from '@/core/data/workspace-query'
 import { projectsApi } from '@/core/endpoints/projects'
 import { queryClient } from '@/core/query/query-cache'
 import { queryKeys } from '@/core/query/query-keys'
 import type { GitSession, Project } from '@/core/records'
-import { useLatest } from '@/core/use-latest'
+import { useChange } from '@/core/use-change'
 import type { Threads } from '@/workspace/lists/thread-lists'
 
 const NO_SESSIONS: readonly GitSession[] = []
@@ -22,12 +21,7 @@ export function useGitSessions({ id, file_system_type }: Project) {
 /** Agents begin and end worktrees: what happens to the project's threads and files may have changed them. */
 export function useGitSessionsUpkeep(project: Project, threads: Threads, filesRefreshKey: number): void {
   const { queryKey } = useGitSessions(project)
-  const latestKey = useLatest(queryKey)
-  const seen = useRef({ threads, filesRefreshKey })
-  useEffect(() => {
-    const { current } = seen
-    if (current.threads === threads && current.filesRefreshKey === filesRefreshKey) return
-    seen.current = { threads, filesRefreshKey }
-    void queryClient.invalidateQueries({ queryKey: latestKey(), exact: true })
-  }, [threads, filesRefreshKey, latestKey])
+  const readAgain = () => queryClient.invalidateQueries({ queryKey, exact: true })
+  useChange(threads, readAgain)
+  useChange(filesRefreshKey, readAgain)
 }

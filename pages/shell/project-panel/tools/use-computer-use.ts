@@ -1,5 +1,5 @@
 import type { ComputerUseStatus } from '@host/bridge'
-import { useCallback, useEffect, useRef, useState } from 'react'
+import { useEffect, useState } from 'react'
 import { COMPUTER_USE_TOOL_ID } from '@/core/endpoints/project-tools'
 import { desktopBridge, type PageBridge } from '@/core/desktop/bridge'
 import { messageOf } from '@/core/message-of'
@@ -12,27 +12,18 @@ type ComputerUse = NonNullable<PageBridge['computerUse']>
 export function useComputerUse({ setEnabled, setError }: Pick<ProjectTools, 'setEnabled' | 'setError'>) {
   const [status, setStatus] = useState<ComputerUseStatus | null>(null)
   const { running, failure, run: begin } = useWork<'install' | 'permissions'>()
-  const isShown = useRef(false)
-
-  const keep = useCallback((status: ComputerUseStatus | undefined) => {
-    if (isShown.current && status) setStatus(status)
-  }, [])
   useEffect(() => {
-    isShown.current = true
     const read = () => {
       desktopBridge()
         ?.computerUse?.getStatus?.()
-        .then(keep, () => {
+        .then(setStatus, () => {
           // What was known last stands until the window is looked at again.
         })
     }
     read()
     window.addEventListener('focus', read)
-    return () => {
-      isShown.current = false
-      window.removeEventListener('focus', read)
-    }
-  }, [keep])
+    return () => window.removeEventListener('focus', read)
+  }, [])
 
   /** One action at a time; its failure stands under the row. */
   const run = async (
@@ -45,7 +36,7 @@ export function useComputerUse({ setEnabled, setError }: Pick<ProjectTools, 'set
     const step = async () => {
       const answer = await work(computerUse)
       if (answer?.error) throw new Error(answer.error)
-      keep(answer?.status)
+      if (answer?.status) setStatus(answer.status)
     }
     await begin(name, step, otherwise)
   }
@@ -73,7 +64,7 @@ export function useComputerUse({ setEnabled, setError }: Pick<ProjectTools, 'set
       if (!isOn || !start) return
       try {
         const { success, error, status } = await start()
-        keep(status)
+        setStatus(status)
         if (!success && !status.notReadyReason && error) setError(error)
       } catch (error) {
         setError(messageOf(error, 'Computer Use is on, but the desktop host failed to start.'))
