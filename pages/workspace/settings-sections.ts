@@ -18,31 +18,20 @@ import {
 import { ROUTES } from '@/core/paths'
 import type { PermissionFlags } from '@/core/permissions'
 
-export type SettingsSectionId =
-  | 'account'
-  | 'appearance'
-  | 'security'
-  | 'mcp'
-  | 'notifications'
-  | 'help'
-  | 'workspace-details'
-  | 'team-members'
-  | 'groups'
-  | 'secrets'
-  | 'memory-groups'
-  | 'usage'
-  | 'audit-logs'
-
-export interface SettingsSectionDef {
-  id: SettingsSectionId
+interface Section<Id> {
+  id: Id
   label: string
   description: string
   Icon: LucideIcon
   /** Reached by a link of its own, not from the list of sections. */
   hideFromNav?: boolean
+  /** Everybody, where nothing is said. */
+  visibleTo?: (permissions: PermissionFlags) => boolean
 }
 
-const PERSONAL_SETTINGS_SECTIONS: readonly SettingsSectionDef[] = [
+const sections = <Id extends string>(list: readonly Section<Id>[]) => list
+
+const PERSONAL_SETTINGS_SECTIONS = sections([
   {
     id: 'account',
     label: 'Account',
@@ -80,13 +69,12 @@ const PERSONAL_SETTINGS_SECTIONS: readonly SettingsSectionDef[] = [
     Icon: CircleQuestionMark,
     hideFromNav: true,
   },
-]
+])
 
-type MayOpen = (permissions: PermissionFlags) => boolean
-const admins: MayOpen = ({ isOrgAdmin, isSuperAdmin }) => isOrgAdmin || isSuperAdmin
-const members: MayOpen = ({ isOrgMember, isSuperAdmin }) => isOrgMember || isSuperAdmin
+const admins = ({ isOrgAdmin, isSuperAdmin }: PermissionFlags) => isOrgAdmin || isSuperAdmin
+const members = ({ isOrgMember, isSuperAdmin }: PermissionFlags) => isOrgMember || isSuperAdmin
 
-const WORKSPACE_SETTINGS_SECTIONS: readonly (SettingsSectionDef & { visibleTo: MayOpen })[] = [
+const WORKSPACE_SETTINGS_SECTIONS = sections([
   {
     id: 'workspace-details',
     label: 'Details',
@@ -136,22 +124,27 @@ const WORKSPACE_SETTINGS_SECTIONS: readonly (SettingsSectionDef & { visibleTo: M
     Icon: ScrollText,
     visibleTo: admins,
   },
-]
+])
+
+const ALL_SECTIONS = [...PERSONAL_SETTINGS_SECTIONS, ...WORKSPACE_SETTINGS_SECTIONS]
+
+export type SettingsSectionDef = (typeof ALL_SECTIONS)[number]
+export type SettingsSectionId = SettingsSectionDef['id']
+
+export const findSettingsSection = (id: string): SettingsSectionDef | undefined =>
+  ALL_SECTIONS.find((section) => section.id === id)
 
 export const settingsSectionVisible = (id: string, permissions: PermissionFlags): boolean =>
-  WORKSPACE_SETTINGS_SECTIONS.find((section) => section.id === id)?.visibleTo(permissions) ?? true
+  findSettingsSection(id)?.visibleTo?.(permissions) ?? true
 
 export const PERSONAL_SETTINGS_NAV = PERSONAL_SETTINGS_SECTIONS.filter(({ hideFromNav }) => !hideFromNav)
 
 export const visibleWorkspaceSettingsSections = (permissions: PermissionFlags): SettingsSectionDef[] =>
-  WORKSPACE_SETTINGS_SECTIONS.filter(({ visibleTo }) => visibleTo(permissions))
+  WORKSPACE_SETTINGS_SECTIONS.filter(({ id }) => settingsSectionVisible(id, permissions))
 
 export const navigableSettingsSections = (permissions: PermissionFlags): SettingsSectionDef[] => [
   ...PERSONAL_SETTINGS_NAV,
   ...visibleWorkspaceSettingsSections(permissions),
 ]
-
-export const findSettingsSection = (id: string): SettingsSectionDef | undefined =>
-  [...PERSONAL_SETTINGS_SECTIONS, ...WORKSPACE_SETTINGS_SECTIONS].find((section) => section.id === id)
 
 export const settingsPath = (id: string): string => `${ROUTES.SETTINGS}/${id}`
