@@ -7,17 +7,15 @@ import { workspaceSkillsApi } from '@/core/endpoints/skills'
 import { threadsApi } from '@/core/endpoints/threads'
 import { ROUTES } from '@/core/paths'
 import { queryCache, queryClient } from '@/core/query/query-cache'
-import { type KeyOf, stableKeyText } from '@/core/query/query-engine'
+import { stableKeyText } from '@/core/query/query-engine'
 import { queryKeys } from '@/core/query/query-keys'
 import type { AgentThread } from '@/core/records'
 import { openConversation } from './open-conversation'
+import { cachedItem } from './lists/cached-lists'
 import { activeThreads } from './lists/project-threads'
 import { type ShellNames, shellPageLabel } from './page-label'
 
 const { projects, discuss, skills } = queryKeys
-
-const cachedItem = <Item extends { id: string }>(key: KeyOf<Item[]>, id: string): Item | undefined =>
-  queryClient.getQueryData(key)?.find((item) => item.id === id)
 
 const listedThread = (id: string): AgentThread | undefined =>
   activeThreads.of(activeThreads.projectOf(id) ?? '').find((thread) => thread.id === id)

@@ -1,20 +1,13 @@
 /** Projects whose agents search each other's memory. */
-import { useWorkspaceQuery } from './workspace-query'
 import { type MemoryGroupText, memoryGroupsApi } from '@/core/endpoints/memory'
 import { outdate } from '@/core/query/other-windows'
 import { queryClient } from '@/core/query/query-cache'
 import { queryKeys } from '@/core/query/query-keys'
 import { useCachedMutation } from '@/core/query/use-cached-mutation'
+import { useWorkspaceList } from './shared-lists'
 
-const NO_GROUPS: never[] = []
-
-export function useMemoryGroups() {
-  const query = useWorkspaceQuery({
-    queryKey: queryKeys.memory.groups,
-    queryFn: memoryGroupsApi.list,
-  })
-  return { ...query, groups: query.data ?? NO_GROUPS }
-}
+export const useMemoryGroups = () =>
+  useWorkspaceList('groups', queryKeys.memory.groups, memoryGroupsApi.list)
 
 interface Membership {
   groupId: string

@@ -28,11 +28,11 @@ interface ListOptions {
 const EMPTY: never[] = []
 
 /** A list of the active workspace, under `name` beside the state of its query. */
-function useWorkspaceList<Name extends string, Item>(
+export function useWorkspaceList<Name extends string, Item>(
   name: Name,
   queryKey: KeyOfList<Item>,
   queryFn: () => Promise<Item[]>,
-  options: Pick<QueryOptions, 'enabled' | 'staleTime' | 'refetchInterval'>,
+  options: Pick<QueryOptions, 'enabled' | 'staleTime' | 'refetchInterval'> = {},
 ) {
   const query = useWorkspaceQuery({ ...options, queryKey, queryFn })
   return { ...query, [name]: query.data ?? EMPTY } as typeof query & Record<Name, Item[]>

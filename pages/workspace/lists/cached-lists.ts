@@ -19,10 +19,11 @@ export const changeProjects = changeList(queryKeys.projects.all)
 export const changeTopics = changeList(queryKeys.discuss.topics)
 export const changeDms = changeList(queryKeys.discuss.dms)
 
+export const cachedItem = <Item extends { id: string }>(key: KeyOf<Item[]>, id: string): Item | undefined =>
+  queryClient.getQueryData(key)?.find((item) => item.id === id)
+
 export const cachedProject = (projectId: string): Project | undefined =>
-  queryClient
-    .getQueryData(queryKeys.projects.all(authState.getState().activeWorkspaceId))
-    ?.find(({ id }) => id === projectId)
+  cachedItem(queryKeys.projects.all(authState.getState().activeWorkspaceId), projectId)
 
 /** A worktree of the project has got a pull request, or is gone. */
 export function outdateGitSessions(projectId: string): void {
