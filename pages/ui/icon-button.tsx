@@ -56,14 +56,14 @@ export function IconButton({
   )
 }
 
-interface IconLinkProps extends Pick<IconButtonProps, 'label' | 'className' | 'children'> {
+interface IconLinkProps extends Pick<IconButtonProps, 'label' | 'children'> {
   to: string
   onClick?: () => void
 }
 
 /** Leads to a page, and stands among icon buttons. */
-export const IconLink = ({ label, className, ...props }: IconLinkProps) => (
+export const IconLink = ({ label, ...props }: IconLinkProps) => (
   <Tooltip label={label}>
-    <Link {...props} aria-label={label} className={cn(lookClass, sizes.md, className)} />
+    <Link {...props} aria-label={label} className={cn(lookClass, sizes.md)} />
   </Tooltip>
 )

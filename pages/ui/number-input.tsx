@@ -3,7 +3,7 @@ import { Input } from './input'
 
 interface NumberInputProps extends Omit<
   ComponentProps<typeof Input>,
-  'value' | 'defaultValue' | 'onChange' | 'type'
+  'value' | 'defaultValue' | 'onChange' | 'onBlur' | 'type'
 > {
   value: number
   /** Told on every change; NaN for a field without a number. What the owner makes of it shows once the field is left. */
@@ -11,7 +11,7 @@ interface NumberInputProps extends Omit<
 }
 
 /** Keeps what is being typed, so that a field can be emptied although its owner always has a number. */
-export function NumberInput({ value, onValueChange, onBlur, ...props }: NumberInputProps) {
+export function NumberInput({ value, onValueChange, ...props }: NumberInputProps) {
   const [typed, setTyped] = useState<string>()
   return (
     <Input
@@ -22,10 +22,7 @@ export function NumberInput({ value, onValueChange, onBlur, ...props }: NumberIn
         setTyped(target.value)
         onValueChange(target.valueAsNumber)
       }}
-      onBlur={(event) => {
-        setTyped(undefined)
-        onBlur?.(event)
-      }}
+      onBlur={() => setTyped(undefined)}
     />
   )
 }

@@ -6,8 +6,7 @@ import { queryKeys } from '@/core/query/query-keys'
 import { useCachedMutation } from '@/core/query/use-cached-mutation'
 import { useWorkspaceList } from './shared-lists'
 
-export const useMemoryGroups = () =>
-  useWorkspaceList('groups', queryKeys.memory.groups, memoryGroupsApi.list)
+export const useMemoryGroups = () => useWorkspaceList('groups', queryKeys.memory.groups, memoryGroupsApi.list)
 
 interface Membership {
   groupId: string
