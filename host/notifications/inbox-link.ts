@@ -9,6 +9,9 @@ const LONGEST_RETRY_MS = 60_000
 /** socket.io comes back by itself after a lost line, but neither after a goodbye nor where it was refused. */
 const LONGEST_ABSENCE_MS = 5000
 
+/** An attempt that an outage has swallowed holds up the next one: without a limit of its own, for 20 seconds. */
+export const INBOX_SOCKET = { socketType: 'self-hosted', timeout: 8000 } as const
+
 type Timer = ReturnType<typeof setTimeout>
 
 /** The service doesn't know the session, or the user, any longer. */

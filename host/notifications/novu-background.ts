@@ -7,7 +7,7 @@ import type { Novu } from '@novu/js'
 import type { BackgroundInboxSession } from '../bridge'
 import { asNotification, extractUnreadCount, formatOsNotification } from './inbox-news'
 import type { LiveNotification } from './inbox-news'
-import { InboxLink } from './inbox-link'
+import { INBOX_SOCKET, InboxLink } from './inbox-link'
 import { createNewNotifications } from './new-notifications'
 import { notify } from './notify'
 import type { DesktopRuntime, NativeImage, Notification } from '../runtime/runtime'
@@ -59,10 +59,7 @@ async function openNovu(session: BackgroundInboxSession): Promise<InboxClient> {
   const { pageOrigin, workspaceName: _, ...service } = session
   return new Novu({
     ...service,
-    socketOptions: {
-      socketType: 'self-hosted' as const,
-      ...(pageOrigin?.trim() && { extraHeaders: { Origin: pageOrigin } }),
-    },
+    socketOptions: { ...INBOX_SOCKET, ...(pageOrigin?.trim() && { extraHeaders: { Origin: pageOrigin } }) },
     useCache: false,
   })
 }

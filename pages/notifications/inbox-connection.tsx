@@ -1,4 +1,5 @@
 /** Opens the user's notification inbox, and hands it to the desktop host for the time when no page shows. */
+import { INBOX_SOCKET } from '@host/notifications/inbox-link'
 import { Novu } from '@novu/js'
 import { useEffect } from 'react'
 import { useAuth } from '@/core/accounts/auth-provider'
@@ -66,7 +67,7 @@ function useInboxFeed({
           subscriberHash,
           apiUrl: inboxApiUrl,
           socketUrl: inboxSocketUrl,
-          socketOptions: { socketType: 'self-hosted' },
+          socketOptions: INBOX_SOCKET,
           useCache: false,
         }),
       () => void refetch(),
