@@ -149,7 +149,7 @@ const application: Application = {
   setAppUserModelId: (id) => app.setAppUserModelId(id),
   requestSingleInstanceLock: () => app.requestSingleInstanceLock(),
   setAsDefaultProtocolClient: (name, executable, args) =>
-    app.setAsDefaultProtocolClient(name, executable, args),
+    void app.setAsDefaultProtocolClient(name, executable, args),
   // The pages reach a service on this machine, as any application may. Only the last list of features counts.
   appendSwitch: (name, value) =>
     app.commandLine.appendSwitch(

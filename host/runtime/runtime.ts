@@ -71,7 +71,7 @@ export interface Application {
   setAppUserModelId(id: string): void
   /** False when another instance holds the lock; that instance then receives this command line. */
   requestSingleInstanceLock(): boolean
-  setAsDefaultProtocolClient(scheme: string, executable?: string, args?: string[]): boolean
+  setAsDefaultProtocolClient(scheme: string, executable?: string, args?: string[]): void
   /** Only before the runtime is ready. */
   appendSwitch(name: string, value: string): void
   setAboutPanelOptions(options: AboutPanelOptions): void

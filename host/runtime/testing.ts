@@ -157,9 +157,8 @@ class TestApplication extends Emitter<ApplicationEvents> implements Application 
   setName(): void {}
   setAppUserModelId(): void {}
   requestSingleInstanceLock = (): boolean => !this.otherInstanceRuns
-  setAsDefaultProtocolClient(scheme: string, executable?: string, args?: string[]): boolean {
+  setAsDefaultProtocolClient(scheme: string, executable?: string, args?: string[]): void {
     this.protocolClients.push({ scheme, executable, args })
-    return true
   }
   appendSwitch(name: string, value: string): void {
     this.switches[name] = value

@@ -10,7 +10,7 @@ import type {
 } from '../runtime'
 import type { BrowserProcess } from './browser-process'
 import { registerDeepLinkClient } from './deep-link-client'
-import { takeInstanceLock, type InstanceLock } from './instance-lock'
+import { takeInstanceLock } from './instance-lock'
 import { allItems } from './menu-items'
 import type { DesktopSystem } from './system'
 import type { ChromiumWindow } from './window'
@@ -31,7 +31,7 @@ export interface ApplicationContext {
 
 export class ChromiumApplication extends Emitter<ApplicationEvents> implements Application {
   readonly switches: [name: string, value: string][] = []
-  #lock: InstanceLock | null = null
+  #releaseLock: (() => void) | null = null
   #browser: BrowserProcess | null = null
   #isReady = false
   #isEnding = false
@@ -71,21 +71,21 @@ export class ChromiumApplication extends Emitter<ApplicationEvents> implements A
 
   requestSingleInstanceLock(): boolean {
     const { facts, commandLine } = this.context
-    this.#lock ??= takeInstanceLock(facts.userDataPath, commandLine, (other) => {
+    this.#releaseLock ??= takeInstanceLock(facts.userDataPath, commandLine, (other) => {
       // Who starts the application while it ends wants it to run.
       if (this.#isEnding) this.#next = other
       else this.emit('second-instance', other)
     })
-    return this.#lock !== null
+    return this.#releaseLock !== null
   }
 
-  setAsDefaultProtocolClient(scheme: string, executable?: string, args?: string[]): boolean {
+  setAsDefaultProtocolClient(scheme: string, executable?: string, args?: string[]): void {
     const { facts, env, commandLine, hasDisplay } = this.context
     // What lies inside an AppImage is gone while it doesn't run.
     const own = env.APPIMAGE ? [env.APPIMAGE] : commandLine.slice(0, 2)
     const command = executable ? [executable, ...(args ?? [])] : own
-    if (facts.platform !== 'linux' || !hasDisplay) return true
-    return registerDeepLinkClient(scheme, command, facts.homePath, env)
+    // Only desktops on Linux are told by a file; elsewhere an installer registers schemes.
+    if (facts.platform === 'linux' && hasDisplay) registerDeepLinkClient(scheme, command, facts.homePath, env)
   }
 
   appendSwitch(name: string, value: string): void {
@@ -130,7 +130,7 @@ export class ChromiumApplication extends Emitter<ApplicationEvents> implements A
   }
 
   exit(code: number): void {
-    this.#lock?.release()
+    this.#releaseLock?.()
     this.#browser?.kill('SIGTERM')
     if (this.#next) this.#startAgain(this.#next)
     process.exit(code)

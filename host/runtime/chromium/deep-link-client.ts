@@ -3,13 +3,12 @@ import { spawn } from 'node:child_process'
 import { mkdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 
-/** Whether it worked. Only desktops on Linux are told by a file; elsewhere an installer registers schemes. */
 export function registerDeepLinkClient(
   scheme: string,
   command: string[],
   home: string,
   env: NodeJS.ProcessEnv,
-): boolean {
+): void {
   const folder = join(env.XDG_DATA_HOME || join(home, '.local', 'share'), 'applications')
   const file = `${scheme}-links.desktop`
   try {
@@ -17,12 +16,11 @@ export function registerDeepLinkClient(
     writeFileSync(join(folder, file), desktopEntry(scheme, command))
   } catch (error) {
     console.warn(`[chromium] ${scheme} links could not be registered: ${(error as Error).message}`)
-    return false
+    return
   }
   spawn('xdg-mime', ['default', file, `x-scheme-handler/${scheme}`], { stdio: 'ignore', env })
     .on('error', () => {}) // a system without desktop tools: its links are registered by hand
     .unref()
-  return true
 }
 
 export const desktopEntry = (scheme: string, command: string[]): string => `[Desktop Entry]

@@ -13,10 +13,6 @@ const permissionTypes: Record<string, Protocol.Browser.PermissionType[]> = {
   pointerLock: ['pointerLock'],
   'clipboard-read': ['clipboardReadWrite'],
   'clipboard-sanitized-write': ['clipboardSanitizedWrite'],
-  geolocation: ['geolocation'],
-  midi: ['midi'],
-  'idle-detection': ['idleDetection'],
-  'window-management': ['windowManagement'],
 }
 
 type ScreenShareHandler = (frame: Frame | null, answer: (source: CaptureSource | null) => void) => void

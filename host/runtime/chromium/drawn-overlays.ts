@@ -14,7 +14,6 @@ export interface DrawnItem {
   isSeparator: boolean
   isEnabled: boolean
   isChecked: boolean
-  items: DrawnItem[]
 }
 
 export interface DrawnQuestion {
@@ -133,28 +132,24 @@ export function drawOverlays(page: PageTransport): void {
   page.on('overlay:menu', (id, given, x, y) => {
     const dialog = openDialog(id, 'menu', 'Menu')
     dialog.role = 'menu'
-    let choice: number[] | null = null
-    const add = (items: DrawnItem[], path: number[]) => {
-      for (const [index, item] of items.entries()) {
-        if (item.isSeparator) {
-          dialog.append(document.createElement('hr'))
-          continue
-        }
-        const button = document.createElement('button')
-        button.textContent = item.label
-        button.role = item.isChecked ? 'menuitemcheckbox' : 'menuitem'
-        if (item.isChecked) button.ariaChecked = 'true'
-        button.disabled = !item.isEnabled
-        button.addEventListener('mousemove', () => button.focus())
-        button.addEventListener('click', () => {
-          choice = [...path, index]
-          dialog.close()
-        })
-        dialog.append(button)
-        add(item.items, [...path, index])
+    let choice: number | null = null
+    for (const [index, item] of (given as DrawnItem[]).entries()) {
+      if (item.isSeparator) {
+        dialog.append(document.createElement('hr'))
+        continue
       }
+      const button = document.createElement('button')
+      button.textContent = item.label
+      button.role = item.isChecked ? 'menuitemcheckbox' : 'menuitem'
+      if (item.isChecked) button.ariaChecked = 'true'
+      button.disabled = !item.isEnabled
+      button.addEventListener('mousemove', () => button.focus())
+      button.addEventListener('click', () => {
+        choice = index
+        dialog.close()
+      })
+      dialog.append(button)
     }
-    add(given as DrawnItem[], [])
     const typed = { text: '', at: 0 }
     /** The next item that begins with what is typed; one letter again goes on to the next such item. */
     const typedItem = (buttons: HTMLButtonElement[], at: number, event: KeyboardEvent) => {

@@ -10,12 +10,12 @@ import { takeInstanceLock } from './instance-lock'
 it('leaves its command line to an instance that is too busy to answer', async () => {
   const folder = mkdtempSync(join(tmpdir(), 'orvel-lock-'))
   const heard: string[][] = []
-  const lock = takeInstanceLock(folder, [], (commandLine) => heard.push(commandLine))
+  const release = takeInstanceLock(folder, [], (commandLine) => heard.push(commandLine))
   const link = ['orvel', '--flag', 'orvel://auth?code=ö "c"']
   // This process does nothing else until the call comes back.
   expect(takeInstanceLock(folder, link, () => {})).toBeNull()
   await expect.poll(() => heard).toEqual([link])
-  lock?.release()
+  release?.()
   rmSync(folder, { recursive: true })
 })
 
@@ -26,9 +26,9 @@ it('takes over from an instance that was killed', () => {
   spawnSync(process.execPath, ['-e', killed])
   expect(existsSync(socket)).toBe(true)
 
-  const lock = takeInstanceLock(folder, [], () => {})
-  expect(lock).not.toBeNull()
-  lock?.release()
+  const release = takeInstanceLock(folder, [], () => {})
+  expect(release).not.toBeNull()
+  release?.()
   expect(existsSync(socket)).toBe(false)
   rmSync(folder, { recursive: true })
 })

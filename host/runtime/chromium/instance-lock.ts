@@ -9,30 +9,26 @@ import { createServer, type Server } from 'node:net'
 import { tmpdir } from 'node:os'
 import { dirname, join } from 'node:path'
 
-export interface InstanceLock {
-  release(): void
-}
-
-/** None when another instance runs; it gets the command line. */
+/** Answers what releases the lock; none when another instance runs, which gets the command line. */
 export function takeInstanceLock(
   folder: string,
   commandLine: string[],
   onSecondInstance: (commandLine: string[]) => void,
-): InstanceLock | null {
+): (() => void) | null {
   const address = socketAddress(folder)
   try {
     if (process.platform !== 'win32') mkdirSync(dirname(address), { recursive: true, mode: 0o700 })
   } catch {
     // The browser needs the folder too, and its start tells why there is none.
-    return { release() {} }
+    return () => {}
   }
   // An instance that was killed leaves its socket behind: the first try clears it away.
   for (let attempt = 0; attempt < 2; attempt++) {
     const server = listen(address, onSecondInstance)
-    if (server) return { release: () => server.close() }
+    if (server) return () => server.close()
     if (handOver(address, commandLine)) return null
   }
-  return { release() {} }
+  return () => {}
 }
 
 /** None when the address is taken. Binding is done at once; only the news of it come later. */

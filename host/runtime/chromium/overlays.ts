@@ -54,8 +54,8 @@ export class Overlays {
 
   /** Answers the chosen item, or none. */
   openMenu(template: MenuItem[], window: ChromiumWindow, x?: number, y?: number): Drawn<MenuItem | null> {
-    return this.#draw(window, 'overlay:menu', [template.map(drawnItem), x, y], (path) =>
-      Array.isArray(path) ? itemAt(template, path as number[]) : null,
+    return this.#draw(window, 'overlay:menu', [template.map(drawnItem), x, y], (index) =>
+      typeof index === 'number' ? (template[index] ?? null) : null,
     )
   }
 
@@ -140,12 +140,11 @@ export class Overlays {
   }
 }
 
-const drawnItem = ({ label, role, type, enabled, checked, submenu }: MenuItem): DrawnItem => ({
+const drawnItem = ({ label, role, type, enabled, checked }: MenuItem): DrawnItem => ({
   label: label ?? (role && roleLabels[role]) ?? '',
   isSeparator: type === 'separator',
   isEnabled: enabled !== false,
   isChecked: checked === true,
-  items: (submenu ?? []).map(drawnItem),
 })
 
 const roleLabels: Partial<Record<MenuRole, string>> = {
@@ -155,9 +154,4 @@ const roleLabels: Partial<Record<MenuRole, string>> = {
   copy: 'Copy',
   paste: 'Paste',
   selectAll: 'Select All',
-}
-
-const itemAt = (template: MenuItem[], [first = -1, ...rest]: number[]): MenuItem | null => {
-  const item = template[first]
-  return rest.length > 0 ? itemAt(item?.submenu ?? [], rest) : (item ?? null)
 }

@@ -8,8 +8,7 @@ describe('menu shortcuts', () => {
   it.each([
     ['CmdOrCtrl+N', 'linux', { ...held, key: 'n', ctrl: true }],
     ['CmdOrCtrl+N', 'darwin', { ...held, key: 'n', meta: true }],
-    ['CommandOrControl+Shift+Plus', 'win32', { ...held, key: '+', ctrl: true, shift: true }],
-    ['Alt+Left', 'linux', { ...held, key: 'arrowleft', alt: true }],
+    ['CmdOrCtrl+Shift+R', 'win32', { ...held, key: 'r', ctrl: true, shift: true }],
     ['Ctrl+,', 'linux', { ...held, key: ',', ctrl: true }],
     ['F11', 'linux', { ...held, key: 'f11' }],
   ] as const)('reads %s on %s', (accelerator, platform, keys) => {

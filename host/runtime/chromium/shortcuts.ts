@@ -35,29 +35,17 @@ export function claimedItems(menu: MenuItem[]): { accelerator: string; item: Men
   })
 }
 
-const namedKeys: Record<string, string> = {
-  plus: '+',
-  space: ' ',
-  esc: 'escape',
-  return: 'enter',
-  up: 'arrowup',
-  down: 'arrowdown',
-  left: 'arrowleft',
-  right: 'arrowright',
-}
-
 export function parseAccelerator(accelerator: string, platform: Platform): Shortcut {
-  const parts = accelerator.toLowerCase().split('+')
-  const key = parts.pop() ?? ''
-  const has = (...names: string[]) => names.some((name) => parts.includes(name))
-  const command = has('cmdorctrl', 'commandorcontrol')
+  const modifiers = accelerator.toLowerCase().split('+')
+  const key = modifiers.pop() ?? ''
   const isMac = platform === 'darwin'
+  const has = (name: string) => modifiers.includes(name)
   return {
     accelerator,
-    key: namedKeys[key] ?? key,
-    ctrl: has('ctrl', 'control') || (command && !isMac),
-    alt: has('alt', 'option'),
+    key,
+    ctrl: has('ctrl') || (has('cmdorctrl') && !isMac),
+    alt: has('alt'),
     shift: has('shift'),
-    meta: has('cmd', 'command', 'super', 'meta') || (command && isMac),
+    meta: has('cmd') || (has('cmdorctrl') && isMac),
   }
 }
