@@ -35,6 +35,6 @@ test.each([
   fireEvent.click(await screen.findByRole('button', { name: /^Message/ }))
   await vi.waitFor(() => expect(dmsApi.createOrOpen).toHaveBeenCalled())
   if (closes) fireEvent.keyDown(screen.getByRole('dialog'), { key: 'Escape' })
-  await act(async () => answer({ id: 'd' } as DmConversation))
+  await act(async () => answer({ id: 'd', display_name: 'Ada', participant_user_ids: ['ada'] }))
   expect(path()).toBe(expected)
 })

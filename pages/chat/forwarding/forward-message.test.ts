@@ -16,7 +16,7 @@ const forward = vi.spyOn(messagesApi, 'forward')
 afterEach(() => vi.clearAllMocks())
 
 it('makes one conversation of the people, each once', async () => {
-  open.mockResolvedValue({ id: 'd' } as never)
+  open.mockResolvedValue({ id: 'd', display_name: '', participant_user_ids: [] })
   forward.mockResolvedValue({ results: [{}] })
   expect(await forwardMessage('m', people, '  ')).toBe('/dms/d')
   expect(open.mock.calls).toEqual([[['ann', 'me', 'ben', 'cleo']]])

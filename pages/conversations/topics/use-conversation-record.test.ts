@@ -29,13 +29,16 @@ test('a conversation that cannot be read leaves its reason in the log', async ()
   expect(log.mock.calls).toEqual([['[ThreadChat] Failed to load conversation:', page.value().error]])
 })
 
-test('a new direct message opens though the service doesn’t find it yet, and is read as soon as it does', async () => {
+test.each([
+  ['', { id: 'new', session_id: 's' }],
+  [' and has told its id alone', { id: 'newer' }],
+])('a new direct message opens though the service doesn’t find it yet%s', async (_what, told) => {
   vi.spyOn(console, 'error').mockReturnValue()
   let answer = refuse(404, {})
   playBackend({
-    'POST /dms': { id: 'new', session_id: 's' },
+    'POST /dms': told,
     'GET /dms/old': { id: 'old' },
-    'GET /dms/new': () => answer(),
+    [`GET /dms/${told.id}`]: () => answer(),
   })
   let id = 'old'
   const read = () =>
@@ -49,8 +52,8 @@ test('a new direct message opens though the service doesn’t find it yet, and i
   await act(async () => ({ id } = await openDm(['ada'])))
   page.rerender()
   await waitFor(() => expect(page.value().error).not.toBeNull())
-  expect(page.value().record).toMatchObject({ id: 'new' })
-  answer = () => Response.json({ id: 'new', title: 'Ada' })
+  expect(page.value().record?.participant_user_ids).toContain('ada')
+  answer = () => Response.json({ id: told.id, title: 'Ada' })
   act(() => void window.dispatchEvent(new Event('online')))
   await waitFor(() => expect(page.value().record).toMatchObject({ title: 'Ada' }))
 })

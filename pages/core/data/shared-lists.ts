@@ -1,4 +1,5 @@
 import { authState } from '../accounts/auth-state'
+import { userKeyOf } from '../accounts/user-key'
 import { dmsApi } from '../endpoints/dms'
 import { projectsApi } from '../endpoints/projects'
 import { schedulesApi } from '../endpoints/schedules'
@@ -94,9 +95,12 @@ export function useOrgDirectory(options: ListOptions = {}) {
 
 /** Creates the conversation with these users, or opens the one that exists. The service may not find it at once. */
 export async function openDm(userIds: string[]): Promise<DmConversation> {
-  const queryKey = discuss.dms(authState.getState().activeWorkspaceId)
+  const { activeWorkspaceId, dbUser } = authState.getState()
   const dm = await dmsApi.createOrOpen(userIds)
-  if (dm.session_id) queryClient.patch(queryKey, addEntry(dm))
+  // It may also answer with the id alone.
+  const { participant_user_ids: told } = dm
+  const participant_user_ids = told.length > 0 ? told : [userKeyOf(dbUser) ?? '', ...userIds]
+  queryClient.patch(discuss.dms(activeWorkspaceId), addEntry({ ...dm, participant_user_ids }))
   return dm
 }
 
