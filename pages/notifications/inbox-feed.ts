@@ -23,10 +23,6 @@ const toRecord = (notification: Notification): InboxNotification => {
   return { id, transactionId, subject, body, isRead, createdAt, data }
 }
 
-const markedRead = (isMeant: (id: string) => boolean): Change => {
-  return (list) => list.map((one) => (one.isRead || !isMeant(one.id) ? one : { ...one, isRead: true }))
-}
-
 /** What is unchanged stays the same object: its body is read once, and its row isn't drawn again. */
 function keepKnown(list: List, known: List): List {
   const before = new Map(known.map((one) => [one.id, one]))
@@ -140,7 +136,8 @@ export class InboxFeed {
   }
 
   #markRead(isMeant: (id: string) => boolean) {
-    const change = markedRead(isMeant)
+    const change: Change = (list) =>
+      list.map((one) => (one.isRead || !isMeant(one.id) ? one : { ...one, isRead: true }))
     this.#apply(change)
     useInboxStore.setState(({ olderCandidates }) => ({ olderCandidates: change(olderCandidates, true) }))
   }

@@ -1,5 +1,4 @@
 /** What other screens ask of the notification inbox. */
-import { useCallback } from 'react'
 import { useAuth } from '@/core/accounts/auth-provider'
 import { queryClient } from '@/core/query/query-cache'
 import { queryKeys } from '@/core/query/query-keys'
@@ -21,8 +20,5 @@ export async function markNotificationRead(id: string): Promise<boolean> {
 /** Has the inbox ask anew how the things stand that its notifications tell of. */
 export function useInvalidateNotifications(): () => Promise<void> {
   const { activeWorkspaceId } = useAuth()
-  return useCallback(
-    () => queryClient.invalidateQueries({ queryKey: queryKeys.notifications.all(activeWorkspaceId) }),
-    [activeWorkspaceId],
-  )
+  return () => queryClient.invalidateQueries({ queryKey: queryKeys.notifications.all(activeWorkspaceId) })
 }

@@ -1,6 +1,7 @@
 /** What a proposal says of itself: what would change, for whom, and with whose rights. */
 import { BookMarked, Hash, type LucideIcon, MessageSquarePlus, ScrollText, UserRoundPlus } from 'lucide-react'
 import { useTopics } from '@/core/data/shared-lists'
+import { peopleCount } from '@/ui/access-options'
 import type { AgentProposal } from './ask-payloads'
 
 interface ProposalCopy {
@@ -19,8 +20,6 @@ export function useProposedChannel(proposal?: AgentProposal): string | undefined
   const { topics } = useTopics({ enabled: channelId !== undefined })
   return topics.find(({ id }) => id === channelId)?.title
 }
-
-const countOf = ({ length }: readonly string[]): string => (length === 1 ? '1 person' : `${length} people`)
 
 export function proposalCopy(
   proposal: AgentProposal,
@@ -55,7 +54,7 @@ export function proposalCopy(
     case 'channel_members':
       return {
         icon: UserRoundPlus,
-        title: `Add ${countOf(proposal.userIds)} to ${channelTitle ? `#${channelTitle}` : 'this channel'}?`,
+        title: `Add ${peopleCount(proposal.userIds.length)} to ${channelTitle ? `#${channelTitle}` : 'this channel'}?`,
         subtitle: "They will see the channel's full history.",
         note: 'You add them, with your own access.',
         action: 'Add to channel',
@@ -73,7 +72,7 @@ export function proposalCopy(
     case 'project_members':
       return {
         icon: UserRoundPlus,
-        title: `Add ${countOf(proposal.userIds)} to this project?`,
+        title: `Add ${peopleCount(proposal.userIds.length)} to this project?`,
         subtitle: "They will see the project's chats and files.",
         note: 'You add them, with your own access.',
         action: 'Add to project',

@@ -1,6 +1,7 @@
 /** The menus above the composer. The editor keeps the focus and steers them, and tells screen readers of the active row. */
 import { Bot, File, Folder, LayoutDashboard, Plug, Plus, Sparkles, Users, UsersRound } from 'lucide-react'
 import { memo, type ReactNode, useEffect, useRef } from 'react'
+import { countText } from '@/core/count-text'
 import { titleCaseProvider } from '@/core/markup/mention-labels'
 import { formatSkillCategory, formatSkillName } from '@/core/skill-paths'
 import { MemberAvatar } from '@/ui/avatar'
@@ -44,8 +45,8 @@ function rowText(item: SuggestionItem, { getLogo, memberIds }: RowLookups): RowT
       return { icon: <Users />, title: item.scope, detail: 'Notify everyone in this conversation' }
     case 'group': {
       const { group, memberCount } = item
-      const members = memberCount === 1 ? 'member' : 'members'
-      return { icon: <UsersRound />, title: group.name, detail: `Group · ${memberCount} ${members}` }
+      const members = countText(memberCount, 'member')
+      return { icon: <UsersRound />, title: group.name, detail: `Group · ${members}` }
     }
     case 'connection': {
       const { provider, connection_id, label } = item.connection

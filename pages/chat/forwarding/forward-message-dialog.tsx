@@ -1,6 +1,7 @@
 import { Check, Forward, Link as LinkIcon } from 'lucide-react'
 import { type KeyboardEvent, useEffect, useId, useMemo, useRef, useState } from 'react'
 import { useNavigate } from 'react-router'
+import { countText } from '@/core/count-text'
 import { useDMs, useOrgUsers, useTopics } from '@/core/data/shared-lists'
 import { type MessageLinkTarget, messageLinkPath } from '@/core/paths'
 import { joinReads } from '@/core/query/read-state'
@@ -242,9 +243,7 @@ function MessageQuote({
       </p>
       <p className="mt-1 line-clamp-3 wrap-anywhere text-muted-foreground">{preview || '(no text)'}</p>
       {media.length > 0 && (
-        <p className="mt-1 text-sm text-muted-foreground">
-          {media.length} attachment{media.length > 1 && 's'}
-        </p>
+        <p className="mt-1 text-sm text-muted-foreground">{countText(media.length, 'attachment')}</p>
       )}
     </blockquote>
   )

@@ -26,10 +26,7 @@ export function useThreadProject(projectId: string | null | undefined): Project 
 
 /** A discussion has no page of its own: whoever comes to one is taken to the message that it is about. */
 export function useDiscussionRedirect(
-  record:
-    | (Pick<AgentThread, 'id'> & { thread_type?: AgentThread['thread_type'] | undefined })
-    | null
-    | undefined,
+  record: { id: string; thread_type?: string | undefined } | null | undefined,
 ): boolean {
   const navigate = useNavigate()
   const discussionId = record?.thread_type === 'discussion' ? record.id : null

@@ -65,6 +65,11 @@ export function useConversationMembers({ kind, conversationId, onError }: Member
   const [isOpen, setIsOpen] = useState(false)
   const [isSaving, setIsSaving] = useState(false)
 
+  const close = () => {
+    users.reset()
+    groups.reset()
+    setIsOpen(false)
+  }
   return {
     query,
     areKnown: data !== undefined,
@@ -79,10 +84,7 @@ export function useConversationMembers({ kind, conversationId, onError }: Member
       setIsOpen(true)
     },
     cancel: () => {
-      if (isSaving) return
-      users.reset()
-      groups.reset()
-      setIsOpen(false)
+      if (!isSaving) close()
     },
     toggleUser: users.toggle,
     toggleGroup: groups.toggle,
@@ -96,9 +98,7 @@ export function useConversationMembers({ kind, conversationId, onError }: Member
         const saved = await membersApi[kind].save(conversationId, members)
         queryClient.patch(queryKey, () => saved)
         void outdate(queryKey)
-        users.reset()
-        groups.reset()
-        setIsOpen(false)
+        close()
       } catch (error) {
         onError(messageOf(error, membersApi[kind].failure))
       } finally {
