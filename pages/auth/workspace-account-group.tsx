@@ -46,31 +46,23 @@ export function WorkspaceAccountGroup({
       )}
       {workspaces.map(({ id, name, role }) => {
         const isCurrent = isActive && id === activeWorkspaceId
-        if (needsReauth) {
-          return (
-            <ChoiceRow
-              key={id}
-              icon={<Building2 />}
-              hint="Signed out — sign in to reopen"
-              mark={<LogIn />}
-              faded
-              onClick={() => signIn(id)}
-            >
-              {name}
-            </ChoiceRow>
-          )
-        }
         const isSelected = selection?.includes(id)
+        const way = needsReauth
+          ? {
+              hint: 'Signed out — sign in to reopen',
+              mark: <LogIn />,
+              faded: true,
+              onClick: () => signIn(id),
+            }
+          : {
+              hint: roleLabel(role) + (selection && isCurrent ? ' · Current' : ''),
+              mark: selection ? <Tick checked={isSelected === true} /> : <ChevronRight />,
+              highlighted: isSelected ?? isCurrent,
+              pressed: isSelected,
+              onClick: () => onPress(id),
+            }
         return (
-          <ChoiceRow
-            key={id}
-            icon={<Building2 />}
-            hint={roleLabel(role) + (selection && isCurrent ? ' · Current' : '')}
-            mark={selection ? <Tick checked={isSelected === true} /> : <ChevronRight />}
-            highlighted={isSelected ?? isCurrent}
-            pressed={isSelected}
-            onClick={() => onPress(id)}
-          >
+          <ChoiceRow key={id} icon={<Building2 />} {...way}>
             {name}
           </ChoiceRow>
         )

@@ -49,6 +49,9 @@ interface Bounds {
 }
 
 type BrowserBridge = NonNullable<PageBridge['browser']>
+type Answer =
+  | ({ success: true } & Partial<Pick<BrowserProfileState, 'tabs' | 'bookmarks' | 'permissions'>>)
+  | { success: false }
 
 /** What stands before a colon counts as a scheme to the host. */
 const HOST_WITH_PORT = /^(?:localhost|[\w-]+(?:\.[\w-]+)+):\d+(?=[/?#]|$)/i
@@ -104,18 +107,15 @@ export function createBrowserProfile() {
   const browser = (): BrowserBridge | undefined => desktopBridge()?.browser
 
   /** Asks something of the profile that is shown, and takes over the answer unless another one is shown by then. */
-  async function take<Answer>(
-    ask: (browser: BrowserBridge) => Promise<({ success: true } & Answer) | { success: false }> | undefined,
-    read: (answer: Answer) => Partial<BrowserProfileState>,
-  ) {
+  async function take(ask: (browser: BrowserBridge) => Promise<Answer> | undefined) {
     const bridge = browser()
     if (!bridge || !profileId) return
     const isCurrent = stillShown()
     const answer = await answerOf(ask(bridge))
-    if (answer?.success && isCurrent()) setState(read(answer))
+    if (!answer?.success || !isCurrent()) return
+    const { tabs, bookmarks, permissions } = { ...getState(), ...answer }
+    setState({ tabs: tabs.map(withZoom), bookmarks, permissions })
   }
-  type TabsRequest = Parameters<typeof take<{ tabs: BrowserTabState[] }>>[0]
-  const takeTabs = (ask: TabsRequest) => take(ask, ({ tabs }) => ({ tabs: tabs.map(withZoom) }))
 
   const activeTab = () => {
     const tab = profileId ? activeTabOf(getState().tabs) : undefined
@@ -268,14 +268,14 @@ export function createBrowserProfile() {
   // What the panel's controls do
 
   const createTab = (url?: string) =>
-    takeTabs((bridge) => bridge.createTab?.({ profileId, ...(url === undefined ? {} : { url }) }))
+    take((bridge) => bridge.createTab?.({ profileId, ...(url === undefined ? {} : { url }) }))
 
   const operations = {
     setViewportBounds: (bounds: Bounds) => void answerOf(browser()?.setViewportBounds?.(bounds)),
     createTab,
     openBookmark: createTab,
-    closeTab: (tabId: string) => takeTabs((bridge) => bridge.closeTab?.({ profileId, tabId })),
-    activateTab: (tabId: string) => takeTabs((bridge) => bridge.activateTab?.({ profileId, tabId })),
+    closeTab: (tabId: string) => take((bridge) => bridge.closeTab?.({ profileId, tabId })),
+    activateTab: (tabId: string) => take((bridge) => bridge.activateTab?.({ profileId, tabId })),
     navigate: (text: string) =>
       withTab(async (bridge, tab) => {
         const answer = await bridge.navigate?.({
@@ -305,21 +305,11 @@ export function createBrowserProfile() {
       if (url) await answerOf(browser()?.openExternalUrl?.({ url }))
     },
     /** The host takes the address and the title from the active tab. */
-    addBookmark: () =>
-      take(
-        (bridge) => bridge.addBookmark?.({ profileId }),
-        ({ bookmarks }) => ({ bookmarks }),
-      ),
+    addBookmark: () => take((bridge) => bridge.addBookmark?.({ profileId })),
     removeBookmark: (bookmarkId: string) =>
-      take(
-        (bridge) => bridge.removeBookmark?.({ profileId, bookmarkId }),
-        ({ bookmarks }) => ({ bookmarks }),
-      ),
+      take((bridge) => bridge.removeBookmark?.({ profileId, bookmarkId })),
     setPermission: (key: BrowserPermissionKey, decision: BrowserPermissionDecision) =>
-      take(
-        (bridge) => bridge.setPermission?.({ profileId, key, decision }),
-        ({ permissions }) => ({ permissions }),
-      ),
+      take((bridge) => bridge.setPermission?.({ profileId, key, decision })),
     cancelDownload: (downloadId: string) => void answerOf(browser()?.cancelDownload?.({ downloadId })),
     showDownloadInFolder: (downloadId: string) =>
       void answerOf(browser()?.showDownloadInFolder?.({ downloadId })),

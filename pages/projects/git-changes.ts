@@ -1,5 +1,6 @@
 /** How files of a worktree differ from the project's default branch, in one vocabulary for lists and trees. */
 import { lookUp } from '@/core/look-up'
+import { byWord } from '@/core/markup/languages'
 
 const KINDS = {
   added: { priority: 3, letter: 'A', label: 'Added', text: 'text-hue-green', badge: 'bg-hue-green/10' },
@@ -45,49 +46,28 @@ const normaliseStatusPath = (path: string | null | undefined): string =>
     .replaceAll('\\', '/')
     .replaceAll(/^\/+|\/+$/g, '')
 
-const CHANGE_WORDS: Readonly<Record<string, GitChangeKind>> = {
-  added: 'added',
-  add: 'added',
-  modified: 'modified',
-  mod: 'modified',
-  change: 'modified',
-  changed: 'modified',
-  deleted: 'deleted',
-  removed: 'deleted',
-  remove: 'deleted',
-  delete: 'deleted',
-  renamed: 'renamed',
-  rename: 'renamed',
-}
+/** In words, and in git's own letters. */
+const CHANGE_WORDS = byWord(`
+  added: added add A
+  modified: modified mod change changed M T C U
+  deleted: deleted removed remove delete D
+  renamed: renamed rename R
+`)
+
+const changeOf = (word: string) => lookUp(CHANGE_WORDS, word) as GitChangeKind | undefined
 
 const normaliseChangeWord = (word: unknown): GitChangeKind | undefined =>
-  typeof word === 'string' ? lookUp(CHANGE_WORDS, word.trim().toLowerCase()) : undefined
+  typeof word === 'string' ? changeOf(word.trim().toLowerCase()) : undefined
 
 type NamedChange = readonly [path: string | undefined, kind: GitChangeKind]
 
 const changesOfLine = (line: string): readonly NamedChange[] => {
   const [code = '', path, newPath] = line.split('\t')
-  switch (code.trim().charAt(0).toUpperCase()) {
-    case 'A':
-      return [[path, 'added']]
-    case 'M':
-    case 'T':
-    case 'C':
-    case 'U':
-      return [[path, 'modified']]
-    case 'D':
-      return [[path, 'deleted']]
-    case 'R':
-      // Git names both paths and how alike they are; a bare letter comes from a list that knows the new path alone.
-      return code.trim().length === 1 && newPath === undefined
-        ? [[path, 'renamed']]
-        : [
-            [path, 'deleted'],
-            [newPath ?? path, 'renamed'],
-          ]
-    default:
-      return []
-  }
+  const kind = changeOf(code.trim().charAt(0).toUpperCase())
+  if (kind !== 'renamed') return kind ? [[path, kind]] : []
+  // Git names both paths and how alike they are; a bare letter comes from a list that knows the new path alone.
+  const isBare = code.trim().length === 1 && newPath === undefined
+  return [...(isBare ? [] : [[path, 'deleted'] as const]), [newPath ?? path, 'renamed']]
 }
 
 export const parseGitNameStatus = (text: string | null | undefined): Map<string, GitChangeKind> => {

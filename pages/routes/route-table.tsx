@@ -26,8 +26,8 @@ const ResetPassword = page(() => import('@/auth/reset-password'), 'ResetPassword
 const OAuthConsent = page(() => import('@/auth/oauth-consent'), 'OAuthConsent')
 const OrgCheck = page(() => import('@/auth/onboarding/org-check'), 'OrgCheck')
 const CreateOrg = page(() => import('@/auth/onboarding/create-org'), 'CreateOrg')
-const RoleSelect = page(() => import('@/auth/onboarding/role-select'), 'RoleSelect')
-const HowHeard = page(() => import('@/auth/onboarding/how-heard'), 'HowHeard')
+const RoleSelect = page(() => import('@/auth/onboarding/one-answer-steps'), 'RoleSelect')
+const HowHeard = page(() => import('@/auth/onboarding/one-answer-steps'), 'HowHeard')
 const Goals = page(() => import('@/auth/onboarding/goals'), 'Goals')
 const InviteTeam = page(() => import('@/auth/onboarding/invite-team'), 'InviteTeam')
 

@@ -46,38 +46,12 @@ export interface ThreadRowProps {
 }
 
 /** One conversation in a list: an agent thread, a channel or a direct message. */
-export function ThreadRow({ leadingIcon, onRename, ...props }: ThreadRowProps) {
-  const { row, isRenaming, startRenaming, endRenaming } = useRenamedRow()
-  const icon = leadingIcon && (
-    <span className={cn('flex shrink-0 justify-center', props.roomy ? 'w-5' : 'w-8')}>{leadingIcon}</span>
-  )
-  if (isRenaming && onRename)
-    return (
-      <RenameField
-        name={props.title}
-        label="Thread name"
-        leading={icon}
-        onRename={onRename}
-        failure="Couldn't rename the thread"
-        onDone={endRenaming}
-      />
-    )
-  return <RestingRow {...props} row={row} icon={icon} onRename={onRename && startRenaming} />
-}
-
-type RestingRowProps = Omit<ThreadRowProps, 'leadingIcon' | 'onRename'> & {
-  row: RefObject<HTMLDivElement | null>
-  icon: ReactNode
-  onRename: (() => void) | undefined
-}
-
-function RestingRow({
-  row,
+export function ThreadRow({
   title,
   titleSuffix,
   titleClassName,
   subtitle,
-  icon,
+  leadingIcon,
   trailing,
   isActive = false,
   unreadCount = 0,
@@ -93,14 +67,29 @@ function RestingRow({
   menuExtras,
   showArchiveOnHover = true,
   roomy,
-}: RestingRowProps) {
+}: ThreadRowProps) {
+  const { row, isRenaming, startRenaming, endRenaming } = useRenamedRow()
   const { isArchiving, archive } = useArchive(row, onArchive)
   const prefetching = usePrefetch(onPrefetch, isActive)
   const hasDraft = useHasDraft(draftKey)
   const unread = muted || isActive ? 0 : unreadCount
   const hasMarks = trailing || hasDraft || isPinned || muted || unread > 0
   const archiveOnHover = showArchiveOnHover ? archive : undefined
+  const icon = leadingIcon && (
+    <span className={cn('flex shrink-0 justify-center', roomy ? 'w-5' : 'w-8')}>{leadingIcon}</span>
+  )
 
+  if (isRenaming && onRename)
+    return (
+      <RenameField
+        name={title}
+        label="Thread name"
+        leading={icon}
+        onRename={onRename}
+        failure="Couldn't rename the thread"
+        onDone={endRenaming}
+      />
+    )
   const listRow = (
     <ListRow
       {...prefetching}
@@ -150,7 +139,7 @@ function RestingRow({
   const menu = (
     <>
       {onRename && (
-        <MenuItem icon={<Pencil />} onSelect={onRename}>
+        <MenuItem icon={<Pencil />} onSelect={startRenaming}>
           Rename
         </MenuItem>
       )}
@@ -204,7 +193,7 @@ function ThreadArchiveButton({ disabled, onClick }: ThreadButtonProps) {
 }
 
 /** The row flashes, and then its conversation is archived. */
-function useArchive(row: RestingRowProps['row'], onArchive: ThreadRowProps['onArchive']) {
+function useArchive(row: RefObject<HTMLElement | null>, onArchive: ThreadRowProps['onArchive']) {
   const [isArchiving, setArchiving] = useState(false)
   const archive = async () => {
     if (isArchiving || !onArchive) return

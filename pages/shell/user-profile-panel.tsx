@@ -17,7 +17,6 @@ import { IconButton } from '@/ui/icon-button'
 import { LoadedList } from '@/ui/loaded-list'
 import { ListRow } from '@/ui/list-row'
 import { findOrgUser, orgUserDisplayName } from '@/ui/members'
-import { Spinner } from '@/ui/spinner'
 import { FailureNote } from '@/ui/states'
 import { headerTitleClass } from '@/ui/text-styles'
 import { useWork } from '@/ui/use-work'
@@ -156,15 +155,17 @@ function Actions({ userId }: { userId: string }) {
     <>
       <div className="mt-4 grid w-full grid-cols-2 gap-2">
         <Button
-          icon={running === 'message' ? <Spinner /> : <MessageSquare />}
-          disabled={running !== undefined}
+          icon={<MessageSquare />}
+          busy={running === 'message'}
+          disabled={running === 'jam'}
           onClick={() => void run('message', message, 'Could not open conversation')}
         >
           Message
         </Button>
         <Button
-          icon={running === 'jam' ? <Spinner /> : <Headphones />}
-          disabled={running !== undefined}
+          icon={<Headphones />}
+          busy={running === 'jam'}
+          disabled={running === 'message'}
           onClick={() => void run('jam', jam, 'Could not start jam')}
         >
           Jam

@@ -24,15 +24,12 @@ function requireConflictMeta({ projectId, messageId, sessionId }: ConflictSource
     throw new Error(
       'Cannot record conflict resolution: missing message or session id. Re-open the conflict from the chat notice.',
     )
-  return {
-    projectId,
-    record: (conflict: Place, decision: Pick<FileConflictResolution, 'action' | 'new_path'>) =>
-      projectsApi.recordFileConflictResolution(projectId, messageId, {
-        session_id: sessionId,
-        conflict_path: conflict.conflictPath,
-        ...decision,
-      }),
-  }
+  return (conflict: Place, decision: Pick<FileConflictResolution, 'action' | 'new_path'>) =>
+    projectsApi.recordFileConflictResolution(projectId, messageId, {
+      session_id: sessionId,
+      conflict_path: conflict.conflictPath,
+      ...decision,
+    })
 }
 
 const conflictUploadFile = (path: string, content: string | Blob): File => {
@@ -43,20 +40,24 @@ const conflictUploadFile = (path: string, content: string | Blob): File => {
 const writeProjectFile = (projectId: string, path: string, content: string | Blob) =>
   projectsApi.uploadFiles(projectId, [conflictUploadFile(path, content)], parentFolderOf(path))
 
-/** An earlier try may have come as far as this and failed behind it. */
-async function deleteIncomingCopy(projectId: string, { conflictPath }: Place): Promise<void> {
-  try {
-    await projectsApi.deleteEntry(projectId, conflictPath)
-  } catch (failure) {
+/** Leaves the project's file, after `write`, as the only one. */
+async function settle(
+  source: ConflictSource,
+  conflict: Place,
+  action: FileConflictResolution['action'],
+  write?: () => Promise<unknown>,
+): Promise<void> {
+  const record = requireConflictMeta(source)
+  await write?.()
+  await projectsApi.deleteEntry(source.projectId, conflict.conflictPath).catch((failure: unknown) => {
+    // An earlier try may have come as far as this and failed behind it.
     if (errorStatus(failure) !== 404) throw failure
-  }
+  })
+  await record(conflict, { action })
 }
 
-export async function keepProjectFile(source: ConflictSource, conflict: Place): Promise<void> {
-  const { projectId, record } = requireConflictMeta(source)
-  await deleteIncomingCopy(projectId, conflict)
-  await record(conflict, { action: 'keep' })
-}
+export const keepProjectFile = (source: ConflictSource, conflict: Place): Promise<void> =>
+  settle(source, conflict, 'keep')
 
 /** Where an earlier try that failed later on has left the copy: read, or under another name. */
 const readCopies = new WeakMap<Place, Blob>()
@@ -75,29 +76,19 @@ async function readIncomingCopy(projectId: string, conflict: Place): Promise<Blo
 }
 
 /** Byte for byte. `check` refuses to replace what the user hasn't seen. */
-export async function acceptIncomingFile(
+export const acceptIncomingFile = (
   source: ConflictSource,
   conflict: Place,
   check: (incoming: Blob) => Promise<void>,
-): Promise<void> {
-  const { projectId, record } = requireConflictMeta(source)
-  const incoming = await readIncomingCopy(projectId, conflict)
-  await check(incoming)
-  await writeProjectFile(projectId, conflict.path, incoming)
-  await deleteIncomingCopy(projectId, conflict)
-  await record(conflict, { action: 'replace' })
-}
+): Promise<void> =>
+  settle(source, conflict, 'replace', async () => {
+    const incoming = await readIncomingCopy(source.projectId, conflict)
+    await check(incoming)
+    await writeProjectFile(source.projectId, conflict.path, incoming)
+  })
 
-export async function writeMergedResult(
-  source: ConflictSource,
-  conflict: Place,
-  merged: string,
-): Promise<void> {
-  const { projectId, record } = requireConflictMeta(source)
-  await writeProjectFile(projectId, conflict.path, merged)
-  await deleteIncomingCopy(projectId, conflict)
-  await record(conflict, { action: 'write' })
-}
+export const writeMergedResult = (source: ConflictSource, conflict: Place, merged: string): Promise<void> =>
+  settle(source, conflict, 'write', () => writeProjectFile(source.projectId, conflict.path, merged))
 
 /** A bare name stays in the copy's folder; anything with a "/" counts from the project's root. */
 export function resolveRenameTarget(conflictPath: string, typed: string): string {
@@ -113,7 +104,8 @@ export async function renameIncomingCopy(
   typed: string,
 ): Promise<void> {
   const new_path = resolveRenameTarget(conflict.conflictPath, typed)
-  const { projectId, record } = requireConflictMeta(source)
+  const record = requireConflictMeta(source)
+  const { projectId } = source
   const place = movedCopies.get(conflict) ?? conflict.conflictPath
   if (new_path !== place) {
     await requireFreePath({ projectId, sessionId: undefined, isGitProject: false }, new_path)

@@ -17,10 +17,9 @@ import { useObjectUrl } from '@/ui/foreign-picture'
 import { DocxPreview } from './docx-preview'
 import { FontPreview } from './font-preview'
 import { convertHeicToJpeg, convertTiffToPng } from './image-converters'
-import { MediaStreamPlayer } from './media-stream-player'
 import { ConvertedImage, ImagePreview, PreviewStatus, PreviewUnavailable } from './preview-states'
 import { SpreadsheetPreview } from './spreadsheet-preview'
-import { isStreamableKind, PdfFrame, StreamedFilePreview } from './streamed-file-preview'
+import { isStreamableKind, StreamedFilePreview } from './streamed-file-preview'
 import { ZipPreview } from './zip-preview'
 
 interface FilePreviewProps {
@@ -92,10 +91,8 @@ function FilePreview(props: FilePreviewProps) {
 function FileViewer({ blob, url, ...props }: LoadedFile & FilePreviewProps) {
   const name = baseNameOf(props.file.filePath)
   const kind = kindOf(props)
+  if (isStreamableKind(kind)) return <StreamedFilePreview kind={kind} url={url} title={name} />
   switch (kind) {
-    case 'audio':
-    case 'video':
-      return <MediaStreamPlayer kind={kind} src={url} fileName={name} />
     case 'docx':
       return <DocxPreview blob={blob} />
     case 'spreadsheet':
@@ -108,8 +105,6 @@ function FileViewer({ blob, url, ...props }: LoadedFile & FilePreviewProps) {
       return <FontPreview blob={blob} name={name} />
     case 'zip':
       return <ZipPreview blob={blob} />
-    case 'pdf':
-      return <PdfFrame url={url} title={name} />
     case 'image':
     case null:
       return <ImagePreview src={url} alt={name} />

@@ -5,7 +5,7 @@ import { useWindowEvent } from '@/core/use-window-event'
 import { MediaStreamPlayer } from './media-stream-player'
 
 /** The browser's own viewer, the page as wide as the frame. */
-export function PdfFrame({ url, title }: { url: string; title: string }) {
+function PdfFrame({ url, title }: { url: string; title: string }) {
   const frame = useRef<HTMLIFrameElement>(null)
   // In a browser, the viewer leads the whole window where a link leads. Nothing refuses that, but the user is asked.
   const ask = (event: BeforeUnloadEvent) => {
@@ -33,7 +33,7 @@ interface StreamedFilePreviewProps {
   kind: StreamableKind
   url: string
   title: string
-  onExpired: () => void
+  onExpired?: (() => void) | undefined
 }
 
 /** Shows a file from its address, without loading it whole. */

@@ -75,6 +75,11 @@ async function rename(kind: keyof typeof named, id: string, name: MemberEdit<str
   } else throw new Error(saver.getState().failure)
 }
 
+const failing = (what: string, told: string) => (error: unknown) => {
+  console.error(`[Dashboard] Failed to ${what} thread:`, error)
+  tellFailure(told, error)
+}
+
 /** What rows do to the threads, channels and projects that they show. */
 export function threadActions(shell: ShellNow) {
   async function archiveTopic(topicId: string) {
@@ -112,11 +117,7 @@ export function threadActions(shell: ShellNow) {
         await (threadType === 'topic' ? archiveTopic(threadId) : archiveAgentThread(threadId))
         unpinThread(threadId)
       } catch (error) {
-        console.error('[Dashboard] Failed to archive thread:', error)
-        tellFailure(
-          threadType === 'topic' ? "Couldn't archive the channel" : "Couldn't archive the agent",
-          error,
-        )
+        failing('archive', `Couldn't archive the ${threadType === 'topic' ? 'channel' : 'agent'}`)(error)
         throw error
       } finally {
         actionState.setState({ archivingId: null })
@@ -139,8 +140,7 @@ export function threadActions(shell: ShellNow) {
         listFork(projectId, fork)
         if (shell().path === path) void openFork(projectId, fork)
       } catch (error) {
-        console.error('[Dashboard] Failed to fork thread:', error)
-        tellFailure("Couldn't fork the agent", error)
+        failing('fork', "Couldn't fork the agent")(error)
       } finally {
         beingForked.delete(threadId)
       }
@@ -150,25 +150,20 @@ export function threadActions(shell: ShellNow) {
       rename(threadType, threadId, name),
     onRenameProject: (projectId: string, name: MemberEdit<string>) => rename('project', projectId, name),
 
-    onRestoreThread: async (threadId: string): Promise<void> => {
-      try {
-        listRestoredThread(await threadsApi.unarchive(threadId))
-      } catch (error) {
-        console.error('[Dashboard] Failed to restore thread:', error)
-        tellFailure("Couldn't restore the agent", error)
-      }
-    },
+    onRestoreThread: (threadId: string): Promise<void> =>
+      threadsApi
+        .unarchive(threadId)
+        .then(listRestoredThread)
+        .catch(failing('restore', "Couldn't restore the agent")),
 
-    onDeleteThreadPermanently: async (threadId: string): Promise<void> => {
-      try {
-        await threadsApi.delete(threadId)
-        forgetArchivedThread(threadId)
-        clearUnread(threadId)
-      } catch (error) {
-        console.error('[Dashboard] Failed to permanently delete thread:', error)
-        tellFailure("Couldn't delete the agent", error)
-      }
-    },
+    onDeleteThreadPermanently: (threadId: string): Promise<void> =>
+      threadsApi
+        .delete(threadId)
+        .then(() => {
+          forgetArchivedThread(threadId)
+          clearUnread(threadId)
+        })
+        .catch(failing('permanently delete', "Couldn't delete the agent")),
 
     onDismissArchiveUndo: () => actionState.setState({ archiveUndo: null }),
   }

@@ -27,39 +27,20 @@ interface NavigationItem {
   isActive: (path: string) => boolean
 }
 
-const isAtOrBelow = (section: string) => (path: string) => path === section || path.startsWith(`${section}/`)
+const section = (
+  label: string,
+  path: string,
+  Icon: LucideIcon,
+  isActive = (open: string) => open === path || open.startsWith(`${path}/`),
+): NavigationItem => ({ id: label.toLowerCase(), label, path, Icon, isActive })
 
 export const WORKSPACE_NAV_SECTION: readonly NavigationItem[] = [
-  { id: 'home', label: 'Home', path: ROUTES.DASHBOARD, Icon: House, isActive: isHomeSectionPath },
-  {
-    id: 'integrations',
-    label: 'Integrations',
-    path: ROUTES.INTEGRATIONS,
-    Icon: Blocks,
-    isActive: isAtOrBelow(ROUTES.INTEGRATIONS),
-  },
-  {
-    id: 'skills',
-    label: 'Skills',
-    path: ROUTES.SKILLS,
-    Icon: Sparkles,
-    isActive: (path) => path === ROUTES.SKILLS,
-  },
-  { id: 'flows', label: 'Flows', path: ROUTES.FLOWS, Icon: Workflow, isActive: isAtOrBelow(ROUTES.FLOWS) },
-  {
-    id: 'schedules',
-    label: 'Schedules',
-    path: ROUTES.SCHEDULES,
-    Icon: CalendarDays,
-    isActive: isAtOrBelow(ROUTES.SCHEDULES),
-  },
-  {
-    id: 'canvas',
-    label: 'Canvas',
-    path: ROUTES.CANVASES,
-    Icon: LayoutGrid,
-    isActive: isAtOrBelow(ROUTES.CANVASES),
-  },
+  section('Home', ROUTES.DASHBOARD, House, isHomeSectionPath),
+  section('Integrations', ROUTES.INTEGRATIONS, Blocks),
+  section('Skills', ROUTES.SKILLS, Sparkles),
+  section('Flows', ROUTES.FLOWS, Workflow),
+  section('Schedules', ROUTES.SCHEDULES, CalendarDays),
+  section('Canvas', ROUTES.CANVASES, LayoutGrid),
 ]
 
 /** Redrawn with every message of the workspace, so it is a component of its own. */

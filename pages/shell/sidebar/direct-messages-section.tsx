@@ -14,7 +14,7 @@ import { useActiveDmJams } from './active-jams'
 import { DmAvatar } from './dm-avatar'
 import { isSelfDm } from './dm-people'
 import { JamLiveBadge } from './jam-live-badge'
-import { ListSection, SWITCHES_AT_FIRST } from './list-section'
+import { ListSection } from './list-section'
 
 /** The user's conversations with other people, the latest first. */
 export function DirectMessagesSection() {
@@ -33,7 +33,6 @@ export function DirectMessagesSection() {
     <ListSection
       title="Direct messages"
       action={{ label: 'New direct message', wrap: inPopover }}
-      switches={useState(SWITCHES_AT_FIRST)}
       items={dms}
       query={query}
       name="messages"

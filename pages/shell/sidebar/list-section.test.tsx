@@ -1,11 +1,11 @@
 // @vitest-environment happy-dom
 import { act, cleanup, fireEvent, screen } from '@testing-library/react'
-import { type ReactNode, useState } from 'react'
+import type { ReactNode } from 'react'
 import { afterEach, expect, test } from 'vitest'
 import { playRead } from '@/core/query/testing'
 import { clearUnread, countUnread } from '@/workspace/lists/unread'
 import { showPage } from '@/workspace/testing'
-import { ListSection, SWITCHES_AT_FIRST } from './list-section'
+import { ListSection } from './list-section'
 
 afterEach(cleanup)
 
@@ -13,7 +13,6 @@ function Section({ ids }: { ids: string }) {
   return (
     <ListSection
       title="Channels"
-      switches={useState(SWITCHES_AT_FIRST)}
       items={ids.split('').map((id) => ({ id }))}
       query={playRead()}
       name="channels"

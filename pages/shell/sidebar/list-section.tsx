@@ -1,4 +1,4 @@
-import type { ReactNode } from 'react'
+import { type ReactNode, useState } from 'react'
 import { LoadedList, type LoadedListProps } from '@/ui/loaded-list'
 import { MovingRows } from '@/ui/moving-rows'
 import { RowList } from '@/ui/row-list'
@@ -14,12 +14,10 @@ interface SectionSwitches {
   showAll: boolean
 }
 
-export const SWITCHES_AT_FIRST: SectionSwitches = { open: true, showAll: false }
-
 interface ListSectionProps<Item>
   extends Pick<SidebarSectionProps, 'title' | 'action'>, Pick<LoadedListProps, 'query' | 'name' | 'empty'> {
-  /** As `useState` answers them. */
-  switches: readonly [SectionSwitches, (switches: SectionSwitches) => void]
+  /** As `useState` answers them; the section's own unless given. */
+  switches?: readonly [SectionSwitches, (switches: SectionSwitches) => void]
   items: readonly Item[]
   /** Of the item that is open. */
   activeId: string | null
@@ -32,7 +30,7 @@ interface ListSectionProps<Item>
 export function ListSection<Item extends { id: string }>({
   title,
   action,
-  switches: [{ open, showAll }, setSwitches],
+  switches,
   items,
   query,
   name,
@@ -41,7 +39,8 @@ export function ListSection<Item extends { id: string }>({
   lead,
   children,
 }: ListSectionProps<Item>) {
-  const setShowAll = (showAll: boolean) => setSwitches({ open, showAll })
+  const ownSwitches = useState<SectionSwitches>({ open: true, showAll: false })
+  const [{ open, showAll }, setSwitches] = switches ?? ownSwitches
   const unreadIds = useUnreadAmong(items.map(({ id }) => id))
   const isShown = ({ id }: Item, index: number) =>
     showAll || index < PREVIEW_COUNT || id === activeId || unreadIds.has(id)
@@ -60,7 +59,11 @@ export function ListSection<Item extends { id: string }>({
         <RowList aria-label={`All ${name}`} className="flex flex-col gap-px">
           <MovingRows items={items.filter(isShown)}>{children}</MovingRows>
           {items.length > PREVIEW_COUNT && (
-            <ShowMoreToggle expanded={showAll} onToggle={() => setShowAll(!showAll)} className="gap-4 pl-4" />
+            <ShowMoreToggle
+              expanded={showAll}
+              onToggle={() => setSwitches({ open, showAll: !showAll })}
+              className="gap-4 pl-4"
+            />
           )}
         </RowList>
       </LoadedList>

@@ -1,4 +1,4 @@
-import { useMemo, useState } from 'react'
+import { useMemo } from 'react'
 import { useLocation } from 'react-router'
 import { useProjects } from '@/core/data/shared-lists'
 import { projectIdFromPath } from '@/core/paths'
@@ -6,7 +6,7 @@ import { sortProjectsByActivity } from '@/projects/project-activity'
 import { openConversation } from '@/workspace/open-conversation'
 import { useProjectAgents } from '@/workspace/lists/project-threads'
 import { useShell } from '../actions/use-shell-actions'
-import { ListSection, SWITCHES_AT_FIRST } from './list-section'
+import { ListSection } from './list-section'
 import { ProjectRow } from './project-row'
 
 /** The projects, the most recently active first. */
@@ -25,7 +25,6 @@ export function ProjectsSection() {
     <ListSection
       title="Projects"
       action={{ label: 'New project', onClick: openCreateProjectModal }}
-      switches={useState(SWITCHES_AT_FIRST)}
       items={ordered}
       query={query}
       name="projects"
