@@ -1,18 +1,18 @@
 /** With whom something is shared, and with whom it may be. The host keeps the list and makes the changes. */
 import { defaultFilter } from 'cmdk'
 import { Check, Plus, UsersRound, X } from 'lucide-react'
-import { Popover } from 'radix-ui'
 import { useState } from 'react'
 import { useOrgDirectory } from '@/core/data/shared-lists'
 import type { ReadState } from '@/core/query/read-state'
 import type { OrgGroup, OrgUser, ShareRecord } from '@/core/records'
 import { MemberAvatar } from '@/ui/avatar'
-import { buttonClass } from '@/ui/button'
+import { Button } from '@/ui/button'
 import { cn } from '@/ui/cn'
 import { Command, CommandGroup, CommandInput, CommandItem, CommandList, LoadedEntries } from '@/ui/command'
 import { IconButton } from '@/ui/icon-button'
 import { LoadedList } from '@/ui/loaded-list'
 import { findOrgUser, orgUserDisplayName } from '@/ui/members'
+import { Popover } from '@/ui/popover'
 import { skipSecondPress } from '@/ui/second-press'
 import { useGrowingList } from '@/ui/use-growing-list'
 import { shareDisplayName } from './connection-helpers'
@@ -124,63 +124,58 @@ function AddRecipient({ users, groups, directory, isShared, onShare }: AddRecipi
     }
   }
   return (
-    <Popover.Root modal open={open} onOpenChange={changeOpen}>
-      <Popover.Trigger
-        className={cn(buttonClass(), 'h-8 w-full justify-start px-2.5 font-normal text-muted-foreground')}
-      >
-        <Plus />
-        Add people or groups
-      </Popover.Trigger>
-      <Popover.Portal>
-        <Popover.Content
-          align="start"
-          sideOffset={4}
-          collisionPadding={8}
-          onScrollCapture={onScroll}
-          className="floating w-(--radix-popover-trigger-width) overflow-hidden rounded-lg bg-popover text-popover-foreground shadow-overlay outline-none"
-        >
-          <Command label="People and groups" filter>
-            <CommandInput value={search} onValueChange={setSearch} placeholder="Search people and groups" />
-            <CommandList className="max-h-64">
-              <LoadedEntries
-                query={directory}
-                name="people"
-                items={[...groups, ...users]}
-                empty="No one matches."
-              >
-                {groups.length > 0 && (
-                  <CommandGroup label="Groups">
-                    {groups.map(({ id, name }) => (
-                      <CommandItem
-                        key={id}
-                        icon={<GroupGlyph />}
-                        {...entry('org_group', id, `group ${name} ${id}`)}
-                      >
-                        {name}
-                      </CommandItem>
-                    ))}
-                  </CommandGroup>
-                )}
-                <CommandGroup label="People">
-                  {people.slice(0, drawn).map((user) => (
-                    <CommandItem
-                      key={user.id}
-                      icon={<MemberAvatar size="xs" member={user} />}
-                      {...entry('user', user.id, wordsOf(user))}
-                    >
-                      {orgUserDisplayName(user)}
-                      {user.name?.trim() && (
-                        <span className="block truncate text-sm text-muted-foreground">{user.email}</span>
-                      )}
-                    </CommandItem>
-                  ))}
-                </CommandGroup>
-              </LoadedEntries>
-            </CommandList>
-          </Command>
-        </Popover.Content>
-      </Popover.Portal>
-    </Popover.Root>
+    <Popover
+      modal
+      label="People and groups"
+      open={open}
+      onOpenChange={changeOpen}
+      className="w-(--radix-popover-trigger-width) overflow-hidden p-0"
+      trigger={
+        <Button icon={<Plus />} className="h-8 w-full justify-start font-normal text-muted-foreground">
+          Add people or groups
+        </Button>
+      }
+    >
+      <Command label="People and groups" filter>
+        <CommandInput value={search} onValueChange={setSearch} placeholder="Search people and groups" />
+        <CommandList className="max-h-64" onScroll={onScroll}>
+          <LoadedEntries
+            query={directory}
+            name="people"
+            items={[...groups, ...users]}
+            empty="No one matches."
+          >
+            {groups.length > 0 && (
+              <CommandGroup label="Groups">
+                {groups.map(({ id, name }) => (
+                  <CommandItem
+                    key={id}
+                    icon={<GroupGlyph />}
+                    {...entry('org_group', id, `group ${name} ${id}`)}
+                  >
+                    {name}
+                  </CommandItem>
+                ))}
+              </CommandGroup>
+            )}
+            <CommandGroup label="People">
+              {people.slice(0, drawn).map((user) => (
+                <CommandItem
+                  key={user.id}
+                  icon={<MemberAvatar size="xs" member={user} />}
+                  {...entry('user', user.id, wordsOf(user))}
+                >
+                  {orgUserDisplayName(user)}
+                  {user.name?.trim() && (
+                    <span className="block truncate text-sm text-muted-foreground">{user.email}</span>
+                  )}
+                </CommandItem>
+              ))}
+            </CommandGroup>
+          </LoadedEntries>
+        </CommandList>
+      </Command>
+    </Popover>
   )
 }
 

@@ -41,13 +41,13 @@ const TOOL_GROUP_TITLES: Readonly<Record<ToolAccess, string>> = {
   other: 'Tools',
 }
 
-interface ToolPermissionToggleProps {
-  name: string
+interface ToolControlProps {
   choices: ToolChoices
-  value: boolean
-  disabled?: boolean
+  disabled: boolean | undefined
   onSet: (value: boolean) => void
 }
+
+type ToolPermissionToggleProps = ToolControlProps & Pick<ToolListItem, 'name' | 'value'>
 
 function ToolPermissionToggle({ name, choices, value, disabled, onSet }: ToolPermissionToggleProps) {
   return (
@@ -82,12 +82,9 @@ function ToolPermissionToggle({ name, choices, value, disabled, onSet }: ToolPer
   )
 }
 
-interface ToolGroupSetAllMenuProps {
-  choices: ToolChoices
+interface ToolGroupSetAllMenuProps extends ToolControlProps {
   selected: number
   total: number
-  disabled?: boolean
-  onSet: (value: boolean) => void
 }
 
 function ToolGroupSetAllMenu({ choices, selected, total, disabled, onSet }: ToolGroupSetAllMenuProps) {
@@ -239,36 +236,28 @@ function ToolRow({
   choices,
 }: Pick<ToolPermissionListProps, 'onChange' | 'busy'> & { tool: ToolListItem; choices: ToolChoices }) {
   const isBlocked = value && choices === ALLOWED_BLOCKED_CHOICES
-  const [, { label, icon: Icon }] = choices
-  const end = () => {
-    if (locked) {
-      return (
-        <span className="flex shrink-0 items-center gap-1 text-sm text-muted-foreground">
-          <Lock aria-hidden className="size-3.5" />
-          {locked}
-        </span>
-      )
-    }
-    if (onChange) {
-      const set = (next: boolean) => onChange([id], next)
-      return <ToolPermissionToggle {...{ name, choices, value }} disabled={busy} onSet={set} />
-    }
-    return (
-      value && (
-        <span className="flex shrink-0 items-center gap-1 text-sm text-muted-foreground">
-          <Icon className="size-3.5" />
-          {label}
-        </span>
-      )
-    )
-  }
+  const [, chosen] = choices
+  const { label, icon: Icon } = locked ? { label: locked, icon: Lock } : chosen
   return (
     <li className="flex items-center gap-3 py-2 pl-5">
       <span className="min-w-0 flex-1 wrap-anywhere">
         <span className={cn((locked || isBlocked) && 'text-muted-foreground')}>{name}</span>
         {description && <span className="line-clamp-2 text-sm text-muted-foreground">{description}</span>}
       </span>
-      {end()}
+      {onChange && !locked ? (
+        <ToolPermissionToggle
+          {...{ name, choices, value }}
+          disabled={busy}
+          onSet={(next) => onChange([id], next)}
+        />
+      ) : (
+        (locked || value) && (
+          <span className="flex shrink-0 items-center gap-1 text-sm text-muted-foreground">
+            <Icon className="size-3.5" />
+            {label}
+          </span>
+        )
+      )}
     </li>
   )
 }

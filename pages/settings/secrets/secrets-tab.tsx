@@ -1,6 +1,6 @@
 /** The named values that agents and tools of the workspace use, such as keys of other services. */
 import { Check, Copy, Eye, EyeOff, KeyRound, Pencil, Plus, Trash2 } from 'lucide-react'
-import { useEffect, useRef, useState } from 'react'
+import { useCallback, useEffect, useRef, useState } from 'react'
 import { useLocation } from 'react-router'
 import { type Secret, secretsApi } from '@/core/endpoints/secrets'
 import { messageOf } from '@/core/message-of'
@@ -72,23 +72,17 @@ export function SecretsTab() {
   const noteRefusal = useRefusal()
 
   const reload = () => outdate(queryKeys.secrets.list(companyId))
-  /** Rises when a value has changed: one that was asked for before is old. */
+  /** Rises when a value may have changed: one that was asked for before is old. */
   const changes = useRef(0)
-  const forget = (id: string) => {
+  const forgetValues = useCallback(() => {
     changes.current++
-    setValues((values) => new Map([...values].filter(([known]) => known !== id)))
+    setValues(new Map())
     setRevealedId(undefined)
-  }
+  }, [])
   // Another window may have replaced a value that shows here.
   useEffect(
-    () =>
-      onOutdatedElsewhere(([resource]) => {
-        if (resource !== 'secrets') return
-        changes.current++
-        setValues(new Map())
-        setRevealedId(undefined)
-      }),
-    [],
+    () => onOutdatedElsewhere(([resource]) => resource === 'secrets' && forgetValues()),
+    [forgetValues],
   )
   const fetchValue = async (id: string, otherwise: string): Promise<string | undefined> => {
     const known = values.get(id)
@@ -108,7 +102,7 @@ export function SecretsTab() {
     setDeletedId(id)
     try {
       await secretsApi.delete(id)
-      forget(id)
+      forgetValues()
     } catch (error) {
       noteRefusal(error)
       setFailure(messageOf(error, 'Failed to delete secret'))
@@ -194,7 +188,7 @@ export function SecretsTab() {
           secret={data.find(({ id }) => id === dialog.secret.id) ?? dialog.secret}
           read={() => queryClient.readAgain({ queryKey, queryFn: secretsApi.list })}
           onSaved={() => {
-            forget(dialog.secret.id)
+            forgetValues()
             return reload()
           }}
           onClose={close}
