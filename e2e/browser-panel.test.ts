@@ -80,11 +80,19 @@ it('browses beside the page, and steps back for the dialogs of the pages', async
   await page.getByTitle('Storefront').waitFor()
   await page.keyboard.press('Control+k')
   await page.getByRole('dialog').waitFor()
-  await page.evaluate(() => desktopBridge.browser.openProfile({}))
+  await page.evaluate(() => {
+    // The site would stand above the dialog.
+    const note = () => {
+      if (document.querySelector('[role="dialog"]') && document.querySelector('[data-guest-view]'))
+        document.body.dataset.covered = 'yes'
+    }
+    new MutationObserver(note).observe(document.documentElement, { childList: true })
+    return desktopBridge.browser.openProfile({})
+  })
   await slot.waitFor()
-  await expect.poll(() => view.count()).toBe(0)
   await page.keyboard.press('Escape')
   await view.waitFor()
+  expect(await page.evaluate(() => document.body.dataset.covered)).toBeUndefined()
   await expect.poll(isDrawn).toBe(true)
 
   // There the sidebar lies over the site.

@@ -14,7 +14,7 @@ import { useBrowserPanelStore } from '@/core/browser-panel'
 import { desktopBridge, type PageBridge } from '@/core/desktop/bridge'
 import { createAtomStore } from '@/core/stores/atom-store'
 import { tellFailure } from '@/ui/tell-failure'
-import { watchOverlayOpen } from './overlay-watch'
+import { isOverlayOpen, watchOverlayOpen } from './overlay-watch'
 
 interface BrowserProfileState {
   tabs: readonly BrowserTabState[]
@@ -187,8 +187,6 @@ export function createBrowserProfile() {
       return
     }
     setState({ tabs: answer.tabs.map(withZoom), ready: true })
-    await answerOf(bridge.showViewport?.())
-    if (!isCurrent()) return
     // Each is taken over as it comes: kept back for the others it could undo a newer push.
     const list = async <Answer>(request: Promise<Answer> | undefined, put: (answer?: Answer) => void) => {
       const listed = await answerOf(request)
@@ -249,9 +247,12 @@ export function createBrowserProfile() {
     return step
   }
 
-  /** Holds one suppression for as long as an overlay of the pages is open. */
+  /** Shows the site, and holds one suppression for as long as an overlay of the pages is open. */
   function followOverlays(): (() => void) | undefined {
-    if (!browser()?.setOverlaySuppressed) return undefined
+    const { setOverlaySuppressed, showViewport } = browser() ?? {}
+    // It would stand above an overlay for a moment, and comes when that has gone.
+    if (!setOverlaySuppressed || !isOverlayOpen()) void answerOf(showViewport?.())
+    if (!setOverlaySuppressed) return undefined
     let isHolding = false
     const hold = (isOpen: boolean) => {
       if (isOpen === isHolding) return

@@ -5,6 +5,7 @@ import { later } from '@/core/later'
 import { cn } from '@/ui/cn'
 import { usePanelResize } from '@/ui/use-panel-resize'
 import { usePanelPlace } from '@/workspace/panel-place'
+import { isOverlayOpen } from './overlay-watch'
 
 const BrowserPanel = later(() => import('./browser-panel'), 'BrowserPanel', isDesktopApp())
 
@@ -35,7 +36,8 @@ export function BrowserSidePanel() {
   const { width, className } = usePanelPlace(wantedWidth, BROWSER_PANEL_MIN_WIDTH)
   useEffect(() => {
     const browser = desktopBridge()?.browser
-    if (!profileId || !browser) return
+    // A panel that opens under an overlay shows its site later.
+    if (!profileId || !browser || (open && isOverlayOpen())) return
     const request = open ? browser.showViewport?.() : browser.hideViewport?.({ profileId })
     request?.catch((error: unknown) => console.warn('[browser] The page was not shown or hidden:', error))
   }, [open, profileId])
