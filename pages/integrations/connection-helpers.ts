@@ -1,5 +1,6 @@
 /** Small rules that the screens for connections share. */
 import { capitalize, wordsOf } from '@/core/capitalize'
+import { groupBy } from '@/core/group-by'
 import { lookUp } from '@/core/look-up'
 import type { McpServerTools } from '@/core/endpoints/mcp-servers'
 import type { ShareRecord } from '@/core/records'
@@ -50,31 +51,17 @@ export const isConnectCancelled = (error: unknown): boolean =>
 export const actionToggleEntry = (actionId: string | null | undefined, disabled: boolean): string =>
   `${disabled ? '' : '-'}${actionId?.trim() ?? ''}`
 
-const GROUP_OF_RELATIONSHIP = {
-  owner: 'owned',
-  shared: 'shared',
-  shared_via_group: 'sharedViaGroup',
-  admin: 'admin',
-  none: 'available',
-} as const
-
-type ConnectionGroup = (typeof GROUP_OF_RELATIONSHIP)[keyof typeof GROUP_OF_RELATIONSHIP]
-
-export const groupByRelationship = <Item extends { relationship?: string | null }>(
-  items: readonly Item[],
-): Record<ConnectionGroup, Item[]> => {
-  const groups: Record<ConnectionGroup, Item[]> = {
-    owned: [],
-    shared: [],
-    sharedViaGroup: [],
-    admin: [],
-    available: [],
+/** An item with another relationship than these stands in none. */
+export function groupByRelationship<Item extends { relationship?: string | null }>(items: readonly Item[]) {
+  const groups = groupBy(items, ({ relationship }) => relationship)
+  const of = (relationship: string): readonly Item[] => groups.get(relationship) ?? []
+  return {
+    owned: of('owner'),
+    shared: of('shared'),
+    sharedViaGroup: of('shared_via_group'),
+    admin: of('admin'),
+    available: of('none'),
   }
-  for (const item of items) {
-    const group = lookUp<ConnectionGroup>(GROUP_OF_RELATIONSHIP, item.relationship ?? '')
-    if (group) groups[group].push(item)
-  }
-  return groups
 }
 
 export const shareDisplayName = ({

@@ -1,5 +1,6 @@
 /** The files of a skill: a small tree around its root file, whose head carries the skill's name. */
 import type { WorkspaceSkillFile } from '@/core/endpoints/skills'
+import { groupBy } from '@/core/group-by'
 
 export const ROOT_FILE = 'SKILL.md'
 
@@ -21,39 +22,28 @@ export type SkillFileNode =
   | { type: 'dir'; name: string; path: string; children: SkillFileNode[] }
   | { type: 'file'; name: string; path: string }
 
-interface Folder {
-  folders: Map<string, Folder>
-  files: Set<string>
-}
-
-const newFolder = (): Folder => ({ folders: new Map(), files: new Set() })
-
 const byName = (a: string, b: string): number => a.localeCompare(b)
 
-const nodesOf = ({ folders, files }: Folder, parent = ''): SkillFileNode[] => [
-  ...[...folders.keys()].sort(byName).map((name): SkillFileNode => {
-    const path = parent + name
-    return { type: 'dir', name, path, children: nodesOf(folders.get(name)!, `${path}/`) }
-  }),
-  ...[...files].sort(byName).map((name): SkillFileNode => ({ type: 'file', name, path: parent + name })),
-]
+/** `paths` are the names of which each consists below the parent. */
+function nodesOf(paths: readonly (readonly string[])[], parent = ''): SkillFileNode[] {
+  const files = new Set(paths.filter(({ length }) => length === 1).flat())
+  const folders = groupBy(
+    paths.filter(({ length }) => length > 1),
+    ([name]) => name!,
+  )
+  return [
+    ...[...folders.keys()].sort(byName).map((name): SkillFileNode => {
+      const path = parent + name
+      const below = folders.get(name)!.map((names) => names.slice(1))
+      return { type: 'dir', name, path, children: nodesOf(below, `${path}/`) }
+    }),
+    ...[...files].sort(byName).map((name): SkillFileNode => ({ type: 'file', name, path: parent + name })),
+  ]
+}
 
 /** Folders before files, each by name; the root file before all. */
 export function buildSkillFileTree(files: readonly { path: string }[]): SkillFileNode[] {
-  const root = newFolder()
-  for (const { path } of files) {
-    const names = path.split('/').filter(Boolean)
-    const fileName = names.pop()
-    if (fileName === undefined) continue
-    let folder = root
-    for (const name of names) {
-      const next = folder.folders.get(name) ?? newFolder()
-      folder.folders.set(name, next)
-      folder = next
-    }
-    folder.files.add(fileName)
-  }
-  const nodes = nodesOf(root)
+  const nodes = nodesOf(files.map(({ path }) => path.split('/').filter(Boolean)))
   const isRootFile = ({ type, path }: SkillFileNode) => type === 'file' && path === ROOT_FILE
   return [...nodes.filter(isRootFile), ...nodes.filter((node) => !isRootFile(node))]
 }
