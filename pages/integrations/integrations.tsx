@@ -1,8 +1,7 @@
 /** What agents may reach: everything that is connected, and everything that can be. */
 import { Check, Puzzle, Server, X } from 'lucide-react'
-import { type ReactNode, useMemo } from 'react'
+import { useMemo } from 'react'
 import { Button } from '@/ui/button'
-import { cn } from '@/ui/cn'
 import { IconButton } from '@/ui/icon-button'
 import { pageContentClass, pagePaddingClass } from '@/ui/page-layout'
 import { FailureNote } from '@/ui/states'
@@ -71,43 +70,27 @@ function CatalogueAction({
   )
 }
 
-interface BannerProps {
-  tone: 'success' | 'danger'
-  onDismiss: () => void
-  children: ReactNode
-}
-
-const Banner = ({ tone, onDismiss, children }: BannerProps) => (
-  <div
-    role={tone === 'danger' ? 'alert' : 'status'}
-    className={cn(
-      'flex items-center gap-2 rounded-lg py-1.5 pr-1.5 pl-3',
-      tone === 'danger' ? 'bg-danger/10 text-danger' : 'bg-success/10',
-    )}
-  >
-    {tone === 'success' && <Check aria-hidden className="shrink-0 text-success" />}
-    <span className="min-w-0 flex-1 wrap-anywhere">{children}</span>
-    <IconButton label="Dismiss" onClick={onDismiss}>
-      <X />
-    </IconButton>
-  </div>
-)
-
 function Banners({ page }: { page: IntegrationsPage }) {
   const { connect, serviceOf, mcp, read, isDialogOpen } = page
   const connected = connect.successKey === null ? undefined : serviceOf(connect.successKey)
   return (
     <>
       {connected && (
-        <Banner tone="success" onDismiss={() => connect.setSuccessKey(null)}>
-          <strong className="font-semibold">{connected.display_name || connected.unique_key}</strong>{' '}
-          connected successfully.
-        </Banner>
+        <output className="flex items-center gap-2 rounded-lg bg-success/10 py-1.5 pr-1.5 pl-3">
+          <Check className="shrink-0 text-success" />
+          <span className="min-w-0 flex-1 wrap-anywhere">
+            <strong className="font-semibold">{connected.display_name || connected.unique_key}</strong>{' '}
+            connected successfully.
+          </span>
+          <IconButton label="Dismiss" onClick={() => connect.setSuccessKey(null)}>
+            <X />
+          </IconButton>
+        </output>
       )}
       {connect.error && !isDialogOpen && (
-        <Banner tone="danger" onDismiss={() => connect.setError(null)}>
+        <FailureNote action={{ label: 'Dismiss', onClick: () => connect.setError(null) }}>
           {connect.error}
-        </Banner>
+        </FailureNote>
       )}
       {mcp.error && !isDialogOpen && <FailureNote>{mcp.error}</FailureNote>}
       {read.status === 'error' && (
