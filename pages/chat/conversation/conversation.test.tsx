@@ -17,6 +17,8 @@ import { useConversation } from './use-conversation'
 afterEach(() => {
   cleanup()
   localStorage.clear()
+  sessionStorage.clear()
+  vi.unstubAllGlobals()
   vi.restoreAllMocks()
 })
 
@@ -123,6 +125,19 @@ function keepCorrection(correction: { messageId: string; before: string; written
   localStorage.setItem(key, JSON.stringify(correction))
   return key
 }
+
+test('leaves a correction to the window that is still writing it', async () => {
+  const key = keepCorrection({ messageId: uuid(1), before: 'Helo', written: 'Hello' })
+  const query = vi.fn(async () => ({ held: [{ name: `orvel.writing ${key}` }] }))
+  const locks = { query, request: async () => {} }
+  vi.stubGlobal('navigator', Object.create(navigator, { locks: { value: locks } }))
+  const backend = showPanel([{ id: uuid(1), role: 'user', content: 'Helo', timestamp: 1, status: 'done' }])
+  await screen.findByText('Helo')
+  await waitFor(() => expect(query).toHaveBeenCalled())
+  await nextFrame()
+  expect(screen.queryByText('Editing message')).toBeNull()
+  act(() => backend.lose())
+})
 
 test('ends a correction that another window has ended, unless it has gone on here', async () => {
   const stored = { id: uuid(1), role: 'user', content: 'Helo', timestamp: 1, status: 'done' }

@@ -1,3 +1,4 @@
+import { isLockHeld, shareLock } from '@/core/page-locks'
 import { readStored, readStoredRecord, storedKeys, writeStored } from '@/core/page-storage'
 import { isChangedElsewhere } from '@/core/shared-edit'
 import { storeWriting } from '@/core/stores/drafts'
@@ -10,8 +11,18 @@ export interface Correction extends ComposerEdit {
   written: string
   /** What the backend may have of it, as far as this window knows. The last is what was edited. */
   madeFrom: readonly string[]
-  /** What was written as it was found here, begun by another window or an earlier run of the page. */
+  /** What was written as it was found here, begun by a window that has closed or an earlier run of the page. */
   found?: string
+}
+
+const lockOf = (key: string): string => `orvel.writing ${key}`
+
+/** Those that this page has written. Other windows leave them alone as long as it lives. */
+const claimed = new Set<string>()
+
+async function firstAbandoned(keys: readonly string[]): Promise<string | undefined> {
+  for (const key of keys) if (!(await isLockHeld(lockOf(key)))) return key
+  return undefined
 }
 
 /**
@@ -40,6 +51,8 @@ export class MessageCorrection extends Subscribable {
       const { kind, messageId, madeFrom, written } = state
       storeWriting(key, JSON.stringify({ kind, messageId, before: madeFrom.at(-1), written }))
       writeStored('sessionStorage', this.prefix!, key)
+      if (!claimed.has(key)) void shareLock(lockOf(key))
+      claimed.add(key)
     }
     this.tell()
   }
@@ -52,7 +65,7 @@ export class MessageCorrection extends Subscribable {
     this.prefix = draftKey && `${draftKey}:correction:`
     if (!this.prefix) return undefined
     if (this.state) this.set(this.state)
-    else this.takeUp(this.prefix, isHistoryCurrent)
+    else void this.takeUp(this.prefix, isHistoryCurrent)
     const follow = ({ key, newValue }: StorageEvent) => {
       if (newValue === null && key !== null && key === this.getKey()) this.leave()
     }
@@ -60,10 +73,11 @@ export class MessageCorrection extends Subscribable {
     return () => window.removeEventListener('storage', follow)
   }
 
-  private takeUp(prefix: string, isHistoryCurrent: boolean): void {
+  private async takeUp(prefix: string, isHistoryCurrent: boolean): Promise<void> {
     const keys = storedKeys('localStorage').filter((key) => key.startsWith(prefix))
     const own = readStored('sessionStorage', prefix)
-    const key = keys.find((key) => key === own) ?? keys[0]
+    const key = keys.find((key) => key === own) ?? (await firstAbandoned(keys))
+    if (this.state || this.prefix !== prefix) return
     const { kind, messageId, before, written } = key ? readStoredRecord('localStorage', key) : {}
     if (typeof messageId !== 'string' || typeof written !== 'string') return
     const isQueued = kind === 'queued'
