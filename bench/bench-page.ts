@@ -8,16 +8,22 @@ import { findChromium } from '@host/runtime/chromium/find-chromium'
 import { chromium, type Page } from 'playwright-core'
 import { build, preview } from 'vite'
 
-/** Builds the page below `bench/` and opens it. */
+/** Builds the page below `bench/pages/` and opens it. */
 export async function withBenchPage<Result>(
   name: string,
   measure: (page: Page) => Promise<Result>,
 ): Promise<Result> {
   const outDir = mkdtempSync(join(tmpdir(), 'orvel-bench-'))
   const config = {
-    root: `bench/${name}`,
+    root: 'bench/pages',
     configFile: resolve('vite.config.ts'),
     publicDir: resolve('public'),
+    plugins: [
+      {
+        name: 'page',
+        transformIndexHtml: { order: 'pre', handler: (html: string) => html.replace('%PAGE%', name) },
+      } as const,
+    ],
   }
   await build({
     ...config,

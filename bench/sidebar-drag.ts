@@ -1,5 +1,4 @@
 import type { Page } from 'playwright-core'
-import { signIn } from '../e2e/kit/sign-in'
 import { startWebApp } from '../e2e/kit/web-app'
 import { medianRatioOf } from './ratio'
 
@@ -43,10 +42,7 @@ export async function sidebarDragRatio(): Promise<number> {
   try {
     const bare = await app.newPage()
     await bare.setContent(BARE_PAGE)
-    const page = await app.newPage()
-    await page.goto('/login')
-    await signIn(page, app.practice.sampleAccounts[0]!)
-    await page.getByRole('button', { name: 'Northwind' }).click()
+    const page = await app.enter()
     await page.getByTitle('Storefront').click()
     await page.getByRole('tab', { name: 'Threads' }).waitFor()
     return await medianRatioOf(

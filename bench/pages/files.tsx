@@ -1,62 +1,12 @@
 /** The files panel and the editor with nothing around them, for measuring. */
-import type { ReactNode } from 'react'
-import { flushSync } from 'react-dom'
-import { createRoot } from 'react-dom/client'
-import { MemoryRouter } from 'react-router'
-import { AuthContext, type AuthContextValue } from '@/core/accounts/auth-provider'
-import { AtomRegistryProvider } from '@/core/atom-registry'
 import type { ProjectFileNode } from '@/core/endpoints/project-files'
 import { projectsApi } from '@/core/endpoints/projects'
-import { ColorThemeProvider } from '@/core/theme/color-theme'
-import { ThemeModeProvider } from '@/core/theme/theme-mode'
 import { projectTextFileCache } from '@/files/file-contents'
 import { loadCodeEditor } from '@/ui/editor/code-editor'
 import { ProjectTextFileEditor } from '@/projects/editor/project-text-file-editor'
 import { UnifiedDiffView } from '@/projects/pull-requests/unified-diff-view'
 import { ProjectFilesPanel } from '@/projects/tree/project-files-panel'
-import './page.css'
-import { TooltipProvider } from '@/ui/tooltip'
-
-const account = { activeWorkspaceId: 'W', dbUser: null } as AuthContextValue
-
-const host = document.getElementById('root')!
-let root = createRoot(host)
-
-function show(content: ReactNode): void {
-  flushSync(() =>
-    root.render(
-      <MemoryRouter>
-        <AtomRegistryProvider>
-          <ThemeModeProvider>
-            <ColorThemeProvider>
-              <AuthContext value={account}>
-                <TooltipProvider>
-                  <div className="flex h-screen flex-col">{content}</div>
-                </TooltipProvider>
-              </AuthContext>
-            </ColorThemeProvider>
-          </ThemeModeProvider>
-        </AtomRegistryProvider>
-      </MemoryRouter>,
-    ),
-  )
-}
-
-function clear(): void {
-  root.unmount()
-  host.replaceChildren()
-  root = createRoot(host)
-}
-
-const nextTask = () =>
-  new Promise<void>((resolve) => {
-    const { port1, port2 } = new MessageChannel()
-    port1.addEventListener('message', () => resolve())
-    port1.start()
-    port2.postMessage(null)
-  })
-const painted = () =>
-  new Promise<void>((resolve) => requestAnimationFrame(() => void nextTask().then(resolve)))
+import { clear, host, nextTask, painted, show } from './stage'
 
 async function until<Found>(find: () => Found | null | undefined): Promise<Found> {
   for (;;) {

@@ -1,15 +1,8 @@
 /** A conversation of any length and nothing around it, for measuring. */
-import { flushSync } from 'react-dom'
-import { createRoot } from 'react-dom/client'
-import { MemoryRouter } from 'react-router'
 import type { ChatMessage } from '@/chat/engine/message/chat-message'
 import { ChatScrollContainer } from '@/chat/timeline/chat-scroll-container'
 import { MessageList } from '@/chat/timeline/message-list'
-import { AuthContext, type AuthContextValue } from '@/core/accounts/auth-provider'
-import { AtomRegistryProvider } from '@/core/atom-registry'
-import { ThemeModeProvider } from '@/core/theme/theme-mode'
-import './page.css'
-import { TooltipProvider } from '@/ui/tooltip'
+import { clear, painted, show } from './stage'
 
 const TEN_MINUTES = 600_000
 const LAST = Date.UTC(2026, 5, 1)
@@ -40,41 +33,6 @@ const messageAt = (place: number, count: number): ChatMessage => ({
   ...(place % 3 === 2 ? {} : { senderUserId: 'yara' }),
 })
 
-const account = { activeWorkspaceId: null, dbUser: null } as AuthContextValue
-
-const painted = () =>
-  new Promise<void>((resolve) => {
-    requestAnimationFrame(() => {
-      const { port1, port2 } = new MessageChannel()
-      port1.addEventListener('message', () => resolve())
-      port1.start()
-      port2.postMessage(null)
-    })
-  })
-
-function show(messages: readonly ChatMessage[]) {
-  flushSync(() =>
-    root.render(
-      <MemoryRouter>
-        <AtomRegistryProvider>
-          <ThemeModeProvider>
-            <AuthContext value={account}>
-              <TooltipProvider>
-                <div className="flex h-screen flex-col">
-                  <ChatScrollContainer scrollKey={String(messages.length)}>
-                    <MessageList messages={messages} currentUserId="me" onToggleReaction={() => {}} />
-                  </ChatScrollContainer>
-                </div>
-              </TooltipProvider>
-            </AuthContext>
-          </ThemeModeProvider>
-        </AtomRegistryProvider>
-      </MemoryRouter>,
-    ),
-  )
-}
-
-let root = createRoot(document.getElementById('root')!)
 let messages: readonly ChatMessage[] = []
 
 /** Made once: the collector would move messages that are new while they are opened, and count as work of the page. */
@@ -83,8 +41,7 @@ const conversations = new Map<number, readonly ChatMessage[]>()
 const bench = {
   /** Gets the messages, and an empty page for them. */
   async prepare(count: number): Promise<void> {
-    root.unmount()
-    root = createRoot(document.getElementById('root')!)
+    clear()
     messages =
       conversations.get(count) ?? Array.from({ length: count }, (_, place) => messageAt(place, count))
     conversations.set(count, messages)
@@ -92,7 +49,11 @@ const bench = {
   },
   /** Until the newest messages are on the screen. */
   async open(): Promise<void> {
-    show(messages)
+    show(
+      <ChatScrollContainer scrollKey={String(messages.length)}>
+        <MessageList messages={messages} currentUserId="me" onToggleReaction={() => {}} />
+      </ChatScrollContainer>,
+    )
     await painted()
   },
   /** One frame in which older messages come by. */
