@@ -54,7 +54,7 @@ test('nobody hears of a conversation that is not theirs', async () => {
 })
 
 test('the levers expire tokens, order answers, silence and drop sockets', async () => {
-  const { call, signIn, listen } = await startWorkspace()
+  const { call, signIn, listen, world } = await startWorkspace()
   const yara = await signIn(YARA)
   const socket = await listen(yara)
   await call('/practice/next-calls', {}, { path: '/unread', status: 503, times: 2 })
@@ -68,7 +68,7 @@ test('the levers expire tokens, order answers, silence and drop sockets', async 
   await call('/practice/silence-sockets', {}, { silent: true })
   socket.send({ type: 'ping' })
   await call('/practice/silence-sockets', {}, { silent: false })
-  await call('/practice/push', {}, { frame: { type: 'run_updated', channel: 'company' }, email: YARA })
+  world.announce.toUser(yara.companyId, yara.userId, { type: 'run_updated' })
   await socket.next('run_updated')
   expect(socket.frames).toEqual([])
 
@@ -80,8 +80,8 @@ test('the levers expire tokens, order answers, silence and drop sockets', async 
   const refreshed = await call('/api/auth/refresh', {}, { refresh_token: yara.refreshToken })
   expect(refreshed.status).toBe(200)
 
-  expect((await call('/practice/')).body).toHaveProperty('POST /practice/push')
-  expect((await call('/practice/push', {}, {})).status).toBe(400)
+  expect((await call('/practice/')).body).toHaveProperty('POST /practice/next-calls')
+  expect((await call('/practice/next-calls', {}, {})).status).toBe(400)
   const fromPage = await fetch(`${(await startWorkspace()).url}/practice/calls`, {
     headers: { Origin: 'http://localhost:3001' },
   })

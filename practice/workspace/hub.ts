@@ -32,8 +32,6 @@ interface FrameOrder {
 
 export interface Hub extends Announcer {
   upgrade(request: IncomingMessage, socket: Duplex, head: Buffer): void
-  /** Any frame, to all pages of a user or to all pages there are. */
-  push(frame: Frame, userId?: string): void
   /** Loses the next frames of a type, or of any, or has them come late. */
   spoil(order: FrameOrder): void
   /** Keeps every socket open but says nothing more on it, and no longer listens. */
@@ -190,7 +188,6 @@ export function createHub(currentWorld: () => World): Hub {
       }
       server.handleUpgrade(request, socket, head, (webSocket) => join(webSocket, userId, companyId))
     },
-    push: (frame, userId) => sendWhere((listener) => !userId || listener.userId === userId, frame),
     spoil(order) {
       orders.push(order)
     },

@@ -15,7 +15,7 @@ import { inboxes } from './talks/inboxes'
 import { transcribe } from './talks/jams'
 import { accountByEmail } from './people/people'
 import { endAllSessions, expireTokens } from './people/tokens'
-import type { Frame, World } from './world'
+import type { World } from './world'
 
 interface NotedCall {
   method: string
@@ -107,13 +107,6 @@ export function createLevers({ hub, world, reset }: Machine): Levers {
     'POST /practice/expire-agent-credentials': {
       does: '{ email }: ends what the local agents of the account hold. Their desktop host fetches new credentials.',
       pull: ({ email }) => expireCredentials(world(), userId(email)),
-    },
-    'POST /practice/push': {
-      does: '{ frame, email? }: sends the frame to the open pages of the account, or to all.',
-      pull({ frame, email }) {
-        if (!frame) throw new Refusal(400, 'Which frame?')
-        hub.push(frame as Frame, email === undefined ? undefined : userId(email))
-      },
     },
     'POST /practice/app-event': {
       does:

@@ -2,6 +2,7 @@
 import type { Subagent } from './agent-script'
 import type { Conversation } from '../talks/conversation-records'
 import type { Run } from './turns'
+import { omit } from '../fields'
 import { newId, worldPart } from '../world'
 import type { World } from '../world'
 
@@ -28,7 +29,7 @@ export const conversationOfSubagent = (world: World, sessionId: unknown): Conver
 export const subagentsOf = (world: World, replyId: string): object[] =>
   [...subagents(world).values()]
     .filter((one) => one.replyId === replyId)
-    .map(({ conversation: _conversation, replyId: _replyId, ...record }) => record)
+    .map((one) => omit(one, 'conversation', 'replyId'))
 
 async function work(
   world: World,
@@ -87,14 +88,5 @@ async function work(
 /** Has them work side by side; gives what the one who sent them out reads in the end. */
 export async function runSubagents(world: World, run: Run, agents: readonly Subagent[]): Promise<string> {
   const done = await Promise.all(agents.map((agent) => work(world, run, agent)))
-  return JSON.stringify(
-    done.map(({ session_id, assistant_message_id, name, title, status, result }) => ({
-      session_id,
-      assistant_message_id,
-      name,
-      title,
-      status,
-      result,
-    })),
-  )
+  return JSON.stringify(done.map((agent) => omit(agent, 'conversation', 'replyId', 'started_at')))
 }

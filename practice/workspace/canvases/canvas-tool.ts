@@ -3,7 +3,7 @@ import type { CanvasSelection } from '@/core/markup/canvas-selection'
 
 import type { CanvasFiles } from './canvas-compiler'
 import { changeElement } from './canvas-edits'
-import { canvases, capabilityOf } from './canvases'
+import { canvases, capabilityOf, unused } from './canvases'
 import type { StoredCanvas } from './canvases'
 import type { Outcome, Run } from '../agents/turns'
 import { isoNow } from '../world'
@@ -71,12 +71,7 @@ export function addCanvas(
     updated_at: isoNow(world),
     versions: [],
     capabilities: actions.flatMap(capabilityOf),
-    storage: { personal: false, shared: false },
-    grants: new Map(),
-    bindings: new Map(),
-    records: new Map(),
-    calls: [],
-    shares: [],
+    ...unused(),
   }
   addVersion(world, canvas, files, 'First version')
   canvases(world).set(id, canvas)

@@ -74,15 +74,21 @@ function seedCanvas(world: World, sample: (typeof samples)[number]): [string, St
       files: canvasSources[sample.source],
     })),
     capabilities: sample.actions.flatMap(capabilityOf),
+    ...unused(),
     storage: { personal: false, shared: false, ...sample.storage },
-    grants: new Map(),
-    bindings: new Map(),
-    records: new Map(),
-    calls: [],
-    shares: [],
   }
   return [canvas.id, canvas]
 }
+
+/** What a canvas has before anybody opens it. */
+export const unused = () => ({
+  storage: { personal: false, shared: false },
+  grants: new Map(),
+  bindings: new Map(),
+  records: new Map(),
+  calls: [],
+  shares: [],
+})
 
 export function capabilityOf(actionId: string): StoredCanvas['capabilities'] {
   const provider = actionId.slice(0, actionId.indexOf('.'))

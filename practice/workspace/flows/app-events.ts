@@ -1,8 +1,8 @@
 /** What happens in the connected apps of a workspace, and the flows that wait for it. */
-import type { FlowGraph, FlowTriggerConfig } from '@/core/flow-graph'
+import type { FlowTriggerConfig } from '@/core/flow-graph'
 
 import { startRun } from './flow-runs'
-import { flows } from './flows'
+import { flows, triggerOf } from './flows'
 import type { StoredFlow } from './flows'
 import { sampleOf } from './provider-tools'
 import { newsOf } from '../seed/flow-apps'
@@ -16,9 +16,6 @@ export interface AppEvent {
 }
 
 const PAUSE_MS = 10 * 60_000
-
-const triggerOf = ({ trigger }: StoredFlow): FlowTriggerConfig =>
-  (trigger as FlowGraph | null)?.nodes.find(({ type }) => type === 'TRIGGER')?.config ?? {}
 
 const isListening = (flow: StoredFlow): boolean =>
   flow.isSubscribed && flow.valid && triggerOf(flow).type === 'integration'

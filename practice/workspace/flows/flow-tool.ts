@@ -1,7 +1,7 @@
 /** The tool with which agents change flows. They go by plain words: "Every Monday at 8, read the orders and tell #launch". */
-import type { FlowGraph, FlowNode, FlowTriggerConfig } from '@/core/flow-graph'
+import type { FlowGraph, FlowNode } from '@/core/flow-graph'
 
-import { changeFlow, flows } from './flows'
+import { changeFlow, flows, triggerOf } from './flows'
 import type { StoredFlow } from './flows'
 import type { Outcome, Run } from '../agents/turns'
 import { newId } from '../world'
@@ -91,8 +91,7 @@ export function changedFlow(flow: StoredFlow, words: string, surroundings: Surro
   const [, called] = /\b(?:call it|rename it to|name it) ["“]?([^"”.,]+)/i.exec(words) ?? []
   if (called) done.push(`called it “${called.trim()}”`)
 
-  const { schedule } = (graph.nodes.find(({ type }) => type === 'TRIGGER')?.config ?? {}) as FlowTriggerConfig
-  const trigger = triggerIn(words, schedule?.project_id ?? surroundings.projectId)
+  const trigger = triggerIn(words, triggerOf(flow).schedule?.project_id ?? surroundings.projectId)
   if (trigger) {
     graph = {
       ...graph,

@@ -176,9 +176,12 @@ export function deleteFlow(world: World, flow: StoredFlow): void {
 const schedulesOfFlow = (world: World, { id }: StoredFlow) =>
   [...schedules(world).values()].filter(({ flow_id }) => flow_id === id)
 
+/** What starts the flow. */
+export const triggerOf = ({ trigger }: StoredFlow): FlowTriggerConfig =>
+  (trigger as FlowGraph | null)?.nodes.find(({ type }) => type === 'TRIGGER')?.config ?? {}
+
 function keepSchedule(world: World, flow: StoredFlow): void {
-  const trigger = (flow.trigger as FlowGraph).nodes.find(({ type }) => type === 'TRIGGER')
-  const { type, schedule } = (trigger?.config ?? {}) as FlowTriggerConfig
+  const { type, schedule } = triggerOf(flow)
   const [known] = schedulesOfFlow(world, flow)
   if (type === 'recurring' && schedule?.cron && schedule.project_id) {
     const id = known?.id ?? newId()

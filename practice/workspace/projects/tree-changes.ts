@@ -1,7 +1,7 @@
 /** What differs between two states of a file tree. */
+import { formatPatch, OMIT_HEADERS, structuredPatch } from 'diff'
+
 import type { FileTree } from './file-tree'
-import { diffLines } from './line-diff'
-import type { LineDiff } from './line-diff'
 
 type ChangeWord = 'added' | 'modified' | 'deleted'
 
@@ -24,14 +24,14 @@ export function carryOver(target: FileTree, before: FileTree, after: FileTree): 
   }
 }
 
-export interface FileDiff extends LineDiff {
-  path: string
-  word: ChangeWord
-}
+export type FileDiff = ReturnType<typeof diffsBetween>[number]
 
-export const diffsBetween = (before: FileTree, after: FileTree): FileDiff[] =>
-  [...changesBetween(before, after)].map(([path, word]) => ({
-    path,
-    word,
-    ...diffLines(String(before.get(path) ?? ''), String(after.get(path) ?? '')),
-  }))
+export const diffsBetween = (before: FileTree, after: FileTree) =>
+  [...changesBetween(before, after)].map(([path, word]) => {
+    const [old, now] = [before, after].map((tree) => String(tree.get(path) ?? ''))
+    const changes = structuredPatch(path, path, old!, now!, '', '', { context: 3 })
+    const count = (sign: string) =>
+      changes.hunks.flatMap(({ lines }) => lines).filter((line) => line.startsWith(sign)).length
+    const patch = formatPatch(changes, OMIT_HEADERS).replace(/\n$/, '')
+    return { path, word, additions: count('+'), deletions: count('-'), patch }
+  })

@@ -3,6 +3,7 @@ import type { MessageDiscussion } from '@/core/endpoints/discussions'
 
 import { get, post } from '../http/call'
 import type { CallContext } from '../http/call'
+import { pick } from '../fields'
 import type { Conversation } from '../talks/conversation-records'
 import {
   addConversation,
@@ -22,12 +23,7 @@ function recordOf({ world }: CallContext, discussion: Conversation) {
     session_id: discussion.session_id,
     anchor_thread_id: thread_id,
     anchor_message_id: message_id,
-    anchor: anchor && {
-      role: anchor.role,
-      sender_user_id: anchor.sender_user_id,
-      sender_name: anchor.sender_name,
-      content: anchor.content,
-    },
+    anchor: anchor && pick(anchor, 'role', 'sender_user_id', 'sender_name', 'content'),
     reply_count: messagesOf(world, discussion).length,
   }
 }

@@ -1,5 +1,6 @@
 /** Search over conversations, messages and people, with the found words marked. */
 import { get } from '../http/call'
+import { pick } from '../fields'
 import { audienceOf, messagesOf } from '../talks/conversations'
 import { AGENT_NAME } from '../projects/git-sessions'
 import { orgUserRecord, requireCompany } from '../people/people'
@@ -7,7 +8,7 @@ import { orgUserRecord, requireCompany } from '../people/people'
 const MOST_HITS = 20
 
 /** The text with every found word between "em" tags; none when it lacks one of the words. */
-function highlight(text: string, words: readonly string[]): string | null {
+function mark(text: string, words: readonly string[]): string | null {
   const found = words.every((word) => text.toLowerCase().includes(word))
   if (!found) return null
   const escaped = words.map((word) => word.replace(/[.*+?^${}()|[\]\\]/g, '\\$&'))
@@ -22,18 +23,10 @@ function findIn<Source extends { id: string }>(
 ) {
   return sources.flatMap((source) => {
     const marked = fields
-      .map((field) => [field, highlight(String(source[field] ?? ''), words)] as const)
+      .map((field) => [field, mark(String(source[field] ?? ''), words)] as const)
       .filter(([, text]) => text !== null)
-    return marked.length === 0
-      ? []
-      : [
-          {
-            kind,
-            id: source.id,
-            source,
-            highlight: Object.fromEntries(marked.map(([name, text]) => [name, [text]])),
-          },
-        ]
+    const highlight = Object.fromEntries(marked.map(([name, text]) => [name, [text]]))
+    return marked.length === 0 ? [] : { kind, id: source.id, source, highlight }
   })
 }
 
@@ -60,13 +53,7 @@ export const search = [
     )
     const threads = conversations
       .filter(({ kind, last_message_at }) => kind !== 'dm' && (last_message_at ?? '') >= since)
-      .map(({ id, title, description, project_id, kind }) => ({
-        id,
-        title,
-        description,
-        project_id,
-        thread_type: kind,
-      }))
+      .map((one) => ({ ...pick(one, 'id', 'title', 'description', 'project_id'), thread_type: one.kind }))
     const messages = conversations
       .flatMap((one) =>
         messagesOf(world, one).map((message) => ({

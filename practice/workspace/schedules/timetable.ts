@@ -4,8 +4,7 @@ import { say, tool } from '../agents/agent-showcases'
 import { addConversation, addMessage } from '../talks/conversations'
 import { nextFiring } from './cron'
 import { startRun } from '../flows/flow-runs'
-import { flows } from '../flows/flows'
-import type { FlowTriggerConfig, FlowGraph } from '@/core/flow-graph'
+import { flows, triggerOf } from '../flows/flows'
 import { newRun, schedules } from './schedules'
 import type { StoredRun, StoredSchedule } from './schedules'
 import { openTurn } from '../agents/turns'
@@ -60,9 +59,7 @@ async function runFlow(world: World, schedule: StoredSchedule, run: StoredRun): 
     end({ status: 'failed', error_message: 'The flow is not complete.' })
     return
   }
-  const trigger = (flow.trigger as FlowGraph).nodes.find(({ type }) => type === 'TRIGGER')
-  const { schedule: settings } = (trigger?.config ?? {}) as FlowTriggerConfig
-  const { run: started, ended } = startRun(world, flow, settings?.input)
+  const { run: started, ended } = startRun(world, flow, triggerOf(flow).schedule?.input)
   await ended
   if (started.status === 'SUCCESS') end({ status: 'completed', result: `${started.output.length} steps` })
   else end({ status: 'failed', error_message: started.error ?? null })
