@@ -81,27 +81,13 @@ const layers = [
     files: ['host/**'],
     rules: refuse('^@/|^@practice/|/(pages|practice)/|^electron$', 'The host knows no page and no stand-in.'),
   },
-  {
-    files: ['host/runtime/*.ts'],
+  ...['*.ts', 'chromium/*.ts', 'chromium/guests/**'].map((files, depth) => ({
+    files: [`host/runtime/${files}`],
     rules: refuse(
-      '^@|^\\.\\./|^electron$',
+      `^@|^(\\.\\./){${depth + 1},}|^electron$`,
       'The runtime layer stands below the host and imports nothing of it.',
     ),
-  },
-  {
-    files: ['host/runtime/chromium/*.ts'],
-    rules: refuse(
-      '^@|^(\\.\\./){2,}|^electron$',
-      'The runtime layer stands below the host and imports nothing of it.',
-    ),
-  },
-  {
-    files: ['host/runtime/chromium/guests/**'],
-    rules: refuse(
-      '^@|^(\\.\\./){3,}|^electron$',
-      'The runtime layer stands below the host and imports nothing of it.',
-    ),
-  },
+  })),
   { files: ['host/runtime/electron*.ts'], rules: { 'no-restricted-imports': 'off' } },
   {
     files: ['pages/core/**'],

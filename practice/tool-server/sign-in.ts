@@ -1,7 +1,7 @@
 /** How people sign in to the practice tool server: OAuth, with clients that register by themselves. */
 import { createHash, randomUUID } from 'node:crypto'
 
-import { outsideHtml, outsidePage } from '@practice/outside-page'
+import { accessPage, outsideHtml, outsidePage } from '@practice/outside-page'
 
 interface Client {
   client_id: string
@@ -15,8 +15,6 @@ interface Code {
 }
 
 const refuse = (error: string, status = 400): Response => Response.json({ error }, { status })
-
-const escaped = (text: string): string => text.replaceAll(/[&<>"]/g, (letter) => `&#${letter.charCodeAt(0)};`)
 
 const challengeOf = (verifier: string): string => createHash('sha256').update(verifier).digest('base64url')
 
@@ -56,16 +54,8 @@ export function createSignIn() {
       })
     const verdict = given('verdict')
     if (!verdict) {
-      const link = (answer: string) =>
-        `?${escaped(new URLSearchParams([...searchParams, ['verdict', answer]]).toString())}`
-      const choices = `<a href="${link('yes')}">Allow</a><a href="${link('no')}">Don’t allow</a>`
-      return new Response(
-        outsidePage(
-          `Let Orvel into ${escaped(host)}?`,
-          `<p>This page stands in for the service’s own.</p>${choices}`,
-        ),
-        { headers: outsideHtml },
-      )
+      const address = (answer: string) => `?${new URLSearchParams([...searchParams, ['verdict', answer]])}`
+      return new Response(accessPage(host, address), { headers: outsideHtml })
     }
     const back = new URL(redirectUri)
     back.searchParams.set('state', given('state'))

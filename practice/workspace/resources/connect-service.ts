@@ -1,25 +1,20 @@
-import { outsideHtml, outsidePage } from '@practice/outside-page'
+import { accessPage, outsideHtml, outsidePage } from '@practice/outside-page'
 
 import { publicGet, publicPost, Reply, text } from '../http/call'
 import { refusal, requireConnectSession, tellVerdict } from '../integrations/connect-service'
 import { serviceOf } from '../integrations/integrations'
 import { newId } from '../world'
 
-const page = (title: string, body: string) => new Reply(200, outsidePage(title, body), outsideHtml)
-
 export const connectService = [
   publicGet('/connect-service/oauth/connect/:key', ({ world, params, query }) => {
     requireConnectSession(world, query.get('connect_session_token'), params.key!)
-    const link = (verdict: string) =>
+    const address = (verdict: string) =>
       `../verdict/${encodeURIComponent(params.key!)}?${new URLSearchParams({
         page: query.get('ws_client_id') ?? '',
         token: query.get('connect_session_token') ?? '',
         verdict,
-      })}`.replaceAll('&', '&amp;')
-    return page(
-      `Let Orvel into ${serviceOf(params.key!)!.display_name}?`,
-      `<p>This page stands in for the service’s own.</p><a href="${link('yes')}">Allow</a><a href="${link('no')}">Don’t allow</a>`,
-    )
+      })}`
+    return new Reply(200, accessPage(serviceOf(params.key!)!.display_name, address), outsideHtml)
   }),
 
   publicGet('/connect-service/oauth/verdict/:key', ({ world, params, query }) => {
@@ -32,7 +27,8 @@ export const connectService = [
         ? { message_type: 'success', provider_config_key: params.key, connection_id: newId() }
         : { message_type: 'error', error_type: 'access_denied', error_desc: 'Access was not allowed.' },
     )
-    return page(isAllowed ? 'Connected' : 'Not connected', '<p>You can close this window.</p>')
+    const page = outsidePage(isAllowed ? 'Connected' : 'Not connected', '<p>You can close this window.</p>')
+    return new Reply(200, page, outsideHtml)
   }),
 
   publicPost('/connect-service/api-auth/:mode/:key', ({ world, params, query, body }) => {

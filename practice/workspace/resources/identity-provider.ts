@@ -1,3 +1,5 @@
+import { escaped, outsideHtml, outsidePage } from '@practice/outside-page'
+
 import { publicGet, publicPost, Refusal, Reply } from '../http/call'
 import {
   grantCode,
@@ -33,7 +35,7 @@ export const identityProvider = [
       back.searchParams.set('error', 'login_required')
       return redirect(back)
     }
-    return new Reply(200, choicePage(world, query), { 'Content-Type': 'text/html; charset=utf-8' })
+    return new Reply(200, choicePage(world, query), outsideHtml)
   }),
 
   publicGet('/idp/continue', ({ world, query }) => {
@@ -54,33 +56,19 @@ export const identityProvider = [
   publicGet('/idp/end', ({ world }) => redirect(new URL(world.pagesUrl))),
 ]
 
-const escape = (value: string) => value.replace(/[&<>"]/g, (sign) => `&#${sign.charCodeAt(0)};`)
-
 /** People to sign in as, and a form for somebody new. */
 function choicePage(world: World, query: URLSearchParams): string {
   const people = [...world.accounts.values()].map(({ email, name }) => {
     const link = new URLSearchParams([...query, ['email', email], ['name', name]])
-    return `<li><a href="continue?${escape(link.toString())}">${escape(name)} <small>${escape(email)}</small></a></li>`
+    return `<a href="continue?${escaped(link.toString())}">${escaped(name)} <small>${escaped(email)}</small></a>`
   })
   const carried = [...query].map(
-    ([name, value]) => `<input type="hidden" name="${escape(name)}" value="${escape(value)}">`,
+    ([name, value]) => `<input type="hidden" name="${escaped(name)}" value="${escaped(value)}">`,
   )
-  return `<!doctype html>
-<html lang="en">
-<meta charset="utf-8">
-<meta name="viewport" content="width=device-width">
-<title>Practice identity provider</title>
-<style>
-  :root { color-scheme: light dark; font: 15px/1.5 system-ui, sans-serif }
-  body { max-width: 24rem; margin: 10vh auto; padding: 0 1rem }
-  ul { list-style: none; padding: 0 }
-  a, input, button { display: block; box-sizing: border-box; width: 100%; margin: 0.25rem 0; padding: 0.5rem 0.75rem }
-  a { border: 1px solid #8884; border-radius: 0.5rem; color: inherit; text-decoration: none }
-  small { opacity: 0.7 }
-</style>
-<h1>Who are you?</h1>
-<p>This page stands in for a real identity provider.</p>
-<ul>${people.join('')}</ul>
+  return outsidePage(
+    'Who are you?',
+    `<p>This page stands in for a real identity provider.</p>
+${people.join('')}
 <form action="continue">
   ${carried.join('')}
   <h2>Somebody new</h2>
@@ -88,6 +76,6 @@ function choicePage(world: World, query: URLSearchParams): string {
   <input name="name" placeholder="Name" aria-label="Name">
   <button>Continue</button>
   <p><small>Addresses at invite-only.example need an invitation to the workspace.</small></p>
-</form>
-</html>`
+</form>`,
+  )
 }

@@ -1,6 +1,9 @@
 import { post, texts } from '../http/call'
-import { personalData } from '../talks/personal-data'
 import { requireCompany } from '../people/people'
+import { worldPart } from '../world'
+
+/** What stands behind the placeholders in stored messages, by workspace and placeholder. */
+export const personalData = worldPart(() => new Map<string, string>())
 
 export const pii = [
   /** The values behind the placeholders that the workspace's own messages carry. */

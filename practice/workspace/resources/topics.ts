@@ -11,10 +11,10 @@ import {
   conversationsOf,
   renameConversation,
   requireConversation,
+  topicGroups,
   topicRecord,
 } from '../talks/conversations'
 import { isAdmin, memberOf, requireCompany } from '../people/people'
-import { topicGroups } from '../talks/topic-groups'
 import { topicPrefs } from '../talks/topic-prefs'
 import { isoNow } from '../world'
 

@@ -17,7 +17,7 @@ import {
   requireAdmin,
   requireCompany,
 } from '../people/people'
-import { topicGroups } from '../talks/topic-groups'
+import { topicGroups } from '../talks/conversations'
 import type { Group, Member } from '../world'
 
 const requireMember = (context: CallContext): Member =>

@@ -6,8 +6,11 @@ import type { CallContext } from '../http/call'
 import type { Conversation, StoredMessage } from './conversation-records'
 import { pick } from '../fields'
 import { projectUserIds } from '../people/people'
-import { isoNow, newId } from '../world'
+import { isoNow, newId, worldPart } from '../world'
 import type { World } from '../world'
+
+/** The groups that were added to a channel; their members of that day are among its people. */
+export const topicGroups = worldPart(() => new Map<string, string[]>())
 
 /** Everyone who may read the conversation. */
 export function audienceOf(world: World, conversation: Conversation): string[] {
