@@ -76,25 +76,7 @@ export function AskQuestionInputs(props: AskQuestionInputsProps) {
 
 const FIRST_OPTIONS = 40
 
-function Options(props: AskQuestionInputsProps & { label: string }) {
-  const { options } = props.question
-  const [most, setMost] = useState(() =>
-    Math.max(FIRST_OPTIONS, 1 + options.findLastIndex((option) => props.answer.selected.includes(option))),
-  )
-  const hidden = options.length - most
-  return (
-    <>
-      <OptionList {...props} question={{ ...props.question, options: options.slice(0, most) }} />
-      {hidden > 0 && (
-        <Button variant="ghost" className="self-start" onClick={() => setMost(most * 4)}>
-          Show more options ({hidden.toLocaleString()})
-        </Button>
-      )}
-    </>
-  )
-}
-
-function OptionList({
+function Options({
   question: { kind, options },
   answer,
   onChange,
@@ -103,9 +85,13 @@ function OptionList({
   label,
   names,
 }: AskQuestionInputsProps & { label: string }) {
+  const { selected } = answer
+  const [most, setMost] = useState(() =>
+    Math.max(FIRST_OPTIONS, 1 + options.findLastIndex((option) => selected.includes(option))),
+  )
+  const hidden = options.length - most
   const name = useId()
   const multiple = kind === 'multi_select'
-  const { selected } = answer
   const choose = (option: string) => {
     const others = multiple ? selected.filter((one) => one !== option) : []
     onChange({
@@ -114,28 +100,35 @@ function OptionList({
     })
   }
   return (
-    <fieldset
-      role={multiple ? undefined : 'radiogroup'}
-      aria-label={label}
-      disabled={disabled}
-      className={cn('flex min-w-0 flex-col', compact ? 'gap-1' : 'gap-1.5')}
-    >
-      {options.map((option) => {
-        const checked = selected.includes(option)
-        return (
-          <label key={option} className={optionClass(checked, compact)}>
-            <input
-              type={multiple ? 'checkbox' : 'radio'}
-              name={name}
-              checked={checked}
-              onChange={() => choose(option)}
-              className="pointer-events-none absolute inset-0 appearance-none outline-none"
-            />
-            <AskOptionIndicator multiple={multiple} checked={checked} />
-            <span className="min-w-0 flex-1 wrap-anywhere">{markupToPlainText(option, names)}</span>
-          </label>
-        )
-      })}
-    </fieldset>
+    <>
+      <fieldset
+        role={multiple ? undefined : 'radiogroup'}
+        aria-label={label}
+        disabled={disabled}
+        className={cn('flex min-w-0 flex-col', compact ? 'gap-1' : 'gap-1.5')}
+      >
+        {options.slice(0, most).map((option) => {
+          const checked = selected.includes(option)
+          return (
+            <label key={option} className={optionClass(checked, compact)}>
+              <input
+                type={multiple ? 'checkbox' : 'radio'}
+                name={name}
+                checked={checked}
+                onChange={() => choose(option)}
+                className="pointer-events-none absolute inset-0 appearance-none outline-none"
+              />
+              <AskOptionIndicator multiple={multiple} checked={checked} />
+              <span className="min-w-0 flex-1 wrap-anywhere">{markupToPlainText(option, names)}</span>
+            </label>
+          )
+        })}
+      </fieldset>
+      {hidden > 0 && (
+        <Button variant="ghost" className="self-start" onClick={() => setMost(most * 4)}>
+          Show more options ({hidden.toLocaleString()})
+        </Button>
+      )}
+    </>
   )
 }

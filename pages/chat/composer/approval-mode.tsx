@@ -82,12 +82,12 @@ function useApprovalMode(projectId: string) {
   return { mode, choose, isSaving: isPending }
 }
 
-interface ProjectApprovalModeProps {
+interface ToolApprovalModeSelectorProps {
   projectId: string
   onChosen: () => void
 }
 
-function ProjectApprovalMode({ projectId, onChosen }: ProjectApprovalModeProps) {
+export function ToolApprovalModeSelector({ projectId, onChosen }: ToolApprovalModeSelectorProps) {
   const { mode, choose, isSaving } = useApprovalMode(projectId)
   return (
     <PillMenu
@@ -112,9 +112,3 @@ function ProjectApprovalMode({ projectId, onChosen }: ProjectApprovalModeProps) 
     />
   )
 }
-
-export const ToolApprovalModeSelector = ({
-  projectId,
-  onChosen,
-}: Pick<ProjectApprovalModeProps, 'onChosen'> & { projectId: string | null | undefined }) =>
-  projectId ? <ProjectApprovalMode key={projectId} projectId={projectId} onChosen={onChosen} /> : null

@@ -92,7 +92,7 @@ const VoiceInputButton = (props: {
 
 export const ComposerToolbar = memo((props: ComposerToolbarProps) => {
   const { actions, isDisabled, editing, attachmentsAllowed } = props
-  const { modelType, agentType, isListening, isStopping } = props
+  const { projectId, modelType, agentType, isListening, isStopping } = props
   const chooser = useRef<HTMLInputElement>(null)
   const moreButton = useRef<HTMLButtonElement>(null)
   /** Then the stop button stays when the run has ended: what moved into its place would take a second click. */
@@ -168,7 +168,13 @@ export const ComposerToolbar = memo((props: ComposerToolbarProps) => {
       </IconButton>
       {!editing && (
         <>
-          <ToolApprovalModeSelector projectId={props.projectId} onChosen={() => actions().writeOn()} />
+          {projectId && (
+            <ToolApprovalModeSelector
+              key={projectId}
+              projectId={projectId}
+              onChosen={() => actions().writeOn()}
+            />
+          )}
           {modelType && (
             <ChatModelSelector
               modelType={modelType}

@@ -21,13 +21,7 @@ import { useGrowingList } from '@/ui/use-growing-list'
 import { useWork } from '@/ui/use-work'
 import { forwardMessage } from './forward-message'
 import { ForwardTargetAvatar, ForwardTargetOption } from './forward-target-option'
-import {
-  chooseTarget,
-  firstTargets,
-  forwardGroups,
-  forwardPreviewText,
-  type ForwardTarget,
-} from './forward-targets'
+import { chooseTarget, forwardGroups, forwardPreviewText, type ForwardTarget } from './forward-targets'
 import { linkOrigin } from '../place/message-links'
 
 interface ForwardedMessageInput {
@@ -189,27 +183,28 @@ function DestinationField({
             empty={`No channels or people match “${search.trim()}”.`}
             className="py-1.5 text-base text-muted-foreground"
           >
-            {firstTargets(groups, drawn).map(({ title, targets, obstacle }, group) => (
-              // oxlint-disable-next-line jsx-a11y/prefer-tag-over-role -- a fieldset holds no options
-              <div key={title} role="group" aria-label={title}>
-                <p className="px-2 pt-1.5 pb-1 text-xs font-medium text-muted-foreground">{title}</p>
-                {targets.map((target, index) => {
-                  const own = startOf(group) + index
-                  return (
+            {groups.map(({ title, targets, obstacle }, group) => {
+              const start = startOf(group)
+              if (start >= drawn) return null
+              return (
+                // oxlint-disable-next-line jsx-a11y/prefer-tag-over-role -- a fieldset holds no options
+                <div key={title} role="group" aria-label={title}>
+                  <p className="px-2 pt-1.5 pb-1 text-xs font-medium text-muted-foreground">{title}</p>
+                  {targets.slice(0, drawn - start).map((target, index) => (
                     <ForwardTargetOption
                       key={target.key}
-                      id={`${listId}-${own}`}
+                      id={`${listId}-${start + index}`}
                       target={target}
                       obstacle={obstacle}
-                      isHighlighted={own === highlighted}
+                      isHighlighted={start + index === highlighted}
                       isChosen={chosen.some(({ key }) => key === target.key)}
-                      onHighlight={() => setHighlighted(own)}
+                      onHighlight={() => setHighlighted(start + index)}
                       onChoose={() => choose(target)}
                     />
-                  )
-                })}
-              </div>
-            ))}
+                  ))}
+                </div>
+              )
+            })}
           </LoadedList>
         </div>
       )}

@@ -1,12 +1,6 @@
 import { expect, it, test } from 'vitest'
 import type { DmConversation, OrgUser, Topic } from '@/core/records'
-import {
-  chooseTarget,
-  firstTargets,
-  forwardGroups,
-  forwardPreviewText,
-  type ForwardTarget,
-} from './forward-targets'
+import { chooseTarget, forwardGroups, forwardPreviewText, type ForwardTarget } from './forward-targets'
 
 const user = (id: string, name: string | null = id) =>
   ({
@@ -34,16 +28,6 @@ test.each([
   ['w.example', 'member:ann member:ben'],
   ['nobody', ''],
 ])('a search for %j finds %j', (search, keys) => expect(found(search).join(' ')).toBe(keys))
-
-it('begins with what stands first, group by group', () => {
-  const begun = firstTargets(forwardGroups(places, '', []), 3)
-  expect(begun.map(({ title, targets }) => [title, targets.length])).toEqual([
-    ['Channels', 1],
-    ['Direct messages', 1],
-    ['People', 1],
-  ])
-  expect(firstTargets(begun, 2)).toHaveLength(2)
-})
 
 it('takes one channel, or people', () => {
   const [channel, dm, ann] = forwardGroups(places, '', []).flatMap(({ targets }) => targets)

@@ -104,16 +104,6 @@ export function forwardGroups(
     .filter(({ targets }) => targets.length > 0)
 }
 
-/** The beginning of the list: in a large workspace the whole of it takes long to draw. */
-export function firstTargets(groups: readonly ForwardGroup[], most: number): ForwardGroup[] {
-  let left = most
-  return groups.flatMap((group) => {
-    const targets = group.targets.slice(0, left)
-    left -= targets.length
-    return targets.length > 0 ? [{ ...group, targets }] : []
-  })
-}
-
 /** A channel stands alone; people and conversations add up. What was chosen before is taken out. */
 export function chooseTarget(
   chosen: readonly ForwardTarget[],
