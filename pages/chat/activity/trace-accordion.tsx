@@ -1,17 +1,17 @@
 /** Rows of a trace that open: compact, without frames, each with a small chevron. */
 import { ChevronRight } from 'lucide-react'
 import { Accordion } from 'radix-ui'
-import type { ComponentProps } from 'react'
+import type { ComponentProps, ReactNode } from 'react'
 import { cn } from '@/ui/cn'
 import './trace-accordion.css'
 
-export function TraceAccordion({ className, ...props }: ComponentProps<typeof Accordion.Root>) {
-  return <Accordion.Root {...props} className={cn('flex min-w-0 flex-col', className)} />
-}
+export const TraceAccordion = (props: ComponentProps<typeof Accordion.Root>) => (
+  <Accordion.Root {...props} className="flex min-w-0 flex-col" />
+)
 
-export function TraceAccordionItem({ className, ...props }: ComponentProps<typeof Accordion.Item>) {
-  return <Accordion.Item {...props} className={cn('min-w-0', className)} />
-}
+export const TraceAccordionItem = (props: ComponentProps<typeof Accordion.Item>) => (
+  <Accordion.Item {...props} className="min-w-0" />
+)
 
 interface TraceAccordionTriggerProps extends ComponentProps<typeof Accordion.Trigger> {
   chevronPosition?: 'left' | 'right'
@@ -51,23 +51,14 @@ export function TraceAccordionTrigger({
   )
 }
 
-interface TraceAccordionContentProps extends ComponentProps<typeof Accordion.Content> {
+interface TraceAccordionContentProps {
   /** For a body that grows while it is open: it takes its place at once. */
   autoHeight?: boolean
+  children: ReactNode
 }
 
-export function TraceAccordionContent({
-  autoHeight = false,
-  className,
-  children,
-  ...props
-}: TraceAccordionContentProps) {
-  return (
-    <Accordion.Content
-      {...props}
-      className={autoHeight ? 'min-w-0' : 'trace-content min-w-0 overflow-hidden'}
-    >
-      <div className={cn('pb-1.5 pl-5', className)}>{children}</div>
-    </Accordion.Content>
-  )
-}
+export const TraceAccordionContent = ({ autoHeight = false, children }: TraceAccordionContentProps) => (
+  <Accordion.Content className={autoHeight ? 'min-w-0' : 'trace-content min-w-0 overflow-hidden'}>
+    <div className="pb-1.5 pl-5">{children}</div>
+  </Accordion.Content>
+)

@@ -89,44 +89,37 @@ export function ConversationMessages({
       />
     )
   if (emptyState && messages.length === 0 && !isProcessing) return emptyState
-  const messageList = (
-    <ChatScrollContainer
-      scrollKey={state.chatScrollKey}
-      placeKey={threadId ?? undefined}
-      sentMessageKey={messages.findLast(isSentHere)?.clientId}
-      suppressAutoScroll={suppressAutoScroll}
-      hasOlder={state.hasOlderMessages}
-      isLoadingOlder={state.isLoadingOlderMessages}
-      hasOlderFailed={state.hasOlderFailed}
-      onLoadOlder={loadOlderMessages}
-    >
-      <MessageList
-        {...list}
-        rowHover={isPanel ? 'bleed' : 'inset'}
-        messages={shown}
-        orgUsers={orgUsers}
-        currentUserId={currentUserId}
-        isProcessing={isProcessing}
-        lastReadAt={lastReadAt}
-        highlightMessageId={highlightId}
-        onToggleReaction={toggleReaction}
-        groupMentionNotices={state.groupMentionNotices}
-        onDismissGroupMentionNotice={dismissGroupMentionNotice}
-      />
-    </ChatScrollContainer>
-  )
   // Without a connection the composer tells, and what is only being sent has no latest messages yet.
   const isBehind = state.historyError !== null && state.isConnected && messages.some(isStoredRow)
   return (
     <PolicyCallbacksContext value={policyCallbacks}>
-      <WarningBanner
-        text={
-          isBehind
-            ? "The latest messages couldn't be loaded. They come by themselves as soon as they can."
-            : null
-        }
-      />
-      {messageList}
+      {isBehind && (
+        <WarningBanner text="The latest messages couldn't be loaded. They come by themselves as soon as they can." />
+      )}
+      <ChatScrollContainer
+        scrollKey={state.chatScrollKey}
+        placeKey={threadId ?? undefined}
+        sentMessageKey={messages.findLast(isSentHere)?.clientId}
+        suppressAutoScroll={suppressAutoScroll}
+        hasOlder={state.hasOlderMessages}
+        isLoadingOlder={state.isLoadingOlderMessages}
+        hasOlderFailed={state.hasOlderFailed}
+        onLoadOlder={loadOlderMessages}
+      >
+        <MessageList
+          {...list}
+          rowHover={isPanel ? 'bleed' : 'inset'}
+          messages={shown}
+          orgUsers={orgUsers}
+          currentUserId={currentUserId}
+          isProcessing={isProcessing}
+          lastReadAt={lastReadAt}
+          highlightMessageId={highlightId}
+          onToggleReaction={toggleReaction}
+          groupMentionNotices={state.groupMentionNotices}
+          onDismissGroupMentionNotice={dismissGroupMentionNotice}
+        />
+      </ChatScrollContainer>
     </PolicyCallbacksContext>
   )
 }

@@ -77,8 +77,3 @@ export interface SendMessageInput {
   existingOptimisticId?: string
   displayContent?: string
 }
-
-export interface QueuedEdit {
-  messageId: string
-  media: string[]
-}

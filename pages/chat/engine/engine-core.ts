@@ -1,7 +1,7 @@
 import { Subscribable } from '@/core/stores/subscribable'
 import type { Worker } from './rows/assistant-rows'
 import type { ChatMessage, ContextUsage, GroupMentionNotice } from './message/chat-message'
-import type { ChatEngineOptions, QueuedEdit } from './engine-contract'
+import type { ChatEngineOptions } from './engine-contract'
 import { type ListView, viewOfList } from './rows/list-view'
 
 /** What the parts of an engine keep. */
@@ -25,7 +25,7 @@ interface KeptState {
   hasOlderFailed: boolean
   isConnected: boolean
   isSessionReady: boolean
-  editingQueuedMessage: QueuedEdit | null
+  editingQueuedMessage: { messageId: string; media: string[] } | null
 }
 
 /** What a screen reads: it changes as one, whenever something has happened. */

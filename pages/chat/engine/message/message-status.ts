@@ -4,6 +4,7 @@
  * What a rule doesn't change stays the same object.
  */
 import { lookUp } from '@/core/look-up'
+import { mapChanged } from '@/core/map-changed'
 import type { ChatMessage, MessageStatus, ToolDetail } from './chat-message'
 import { openConflictsOf } from './file-conflicts'
 import { isPolicyAwaitingApproval, isPolicyWaiting } from './policy'
@@ -61,15 +62,6 @@ export const firstUnconfirmedLocalEchoIndex = (messages: Messages): number =>
 
 export const hasUnconfirmedLocalEcho = (messages: Messages): boolean => messages.some(isUnconfirmedLocalEcho)
 
-/** The list itself when no message changes. */
-const changeMessages = <List extends Messages>(
-  messages: List,
-  change: (message: ChatMessage) => ChatMessage,
-): List | ChatMessage[] => {
-  const changed = messages.map(change)
-  return changed.some((message, index) => message !== messages[index]) ? changed : messages
-}
-
 /** Answers follow a question whose id has changed. */
 export const repointReplies = (
   messages: ChatMessage[],
@@ -77,7 +69,7 @@ export const repointReplies = (
   newId: string | null | undefined,
 ): ChatMessage[] => {
   if (!oldId || !newId || oldId === newId) return messages
-  return changeMessages(messages, (message) =>
+  return mapChanged(messages, (message) =>
     !message.isUser && message.in_reply_to === oldId ? { ...message, in_reply_to: newId } : message,
   )
 }
@@ -98,7 +90,7 @@ export const settleAnsweredUserMessages = (messages: ChatMessage[]): ChatMessage
   for (const { isUser, in_reply_to, status, message } of messages)
     if (!isUser && in_reply_to && isFinished(status) && !isPendingReply(message)) answered.add(in_reply_to)
   if (answered.size === 0) return messages
-  return changeMessages(messages, (message) => {
+  return mapChanged(messages, (message) => {
     const isOpen = message.status === 'queued' || message.status === 'processing'
     return message.isUser && isOpen && answered.has(message.id) ? settled(message) : message
   })
@@ -109,7 +101,7 @@ export const markReplyTargetDone = (messages: ChatMessage[], assistantId: string
   const answer = messages.find(({ id, isUser }) => id === assistantId && !isUser)
   const targetId =
     answer?.in_reply_to || messages.findLast(({ isUser, status }) => isUser && !isFinished(status))?.id
-  return changeMessages(messages, (message) =>
+  return mapChanged(messages, (message) =>
     message.isUser && message.id === targetId ? settled(message) : message,
   )
 }

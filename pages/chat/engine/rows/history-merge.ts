@@ -2,6 +2,7 @@
  * Puts a page of stored messages and the rows on the screen together. The page knows what was missed; the screen knows
  * what the agent is doing right now and what was just typed. Neither loses anything to the other.
  */
+import { mapChanged } from '@/core/map-changed'
 import { extractPiiValues } from '@/core/markup/pii'
 import { isFinished, isLocalEcho, mergeMessageStatus } from '../message/message-status'
 import { isUuid } from '@/core/uuid'
@@ -92,8 +93,6 @@ const keepClientIds = (rows: ChatMessage[], localById: Map<string, ChatMessage>)
     return clientId === row.clientId ? row : { ...row, clientId }
   })
 
-const errorRows = (local: Rows): ChatMessage[] => local.filter(({ isError }) => isError)
-
 /** For a conversation that is opened. */
 export function mergeLoadedHistory(loaded: Rows, local: Rows): ChatMessage[] {
   const localById = byId(local)
@@ -146,7 +145,7 @@ export function mergeReconciledHistory(
     }
   }
   const all = keepUnstoredAnswers([...rows, ...unmatched], local)
-  const withErrors = errorRows(local).reduce(insertByTimestamp, all)
+  const withErrors = local.filter(({ isError }) => isError).reduce(insertByTimestamp, all)
   return keepClientIds(withErrors, localById)
 }
 
@@ -177,14 +176,10 @@ const traceWeight = (trace: readonly AgentTraceStep[] | undefined): number =>
 
 export function keepRicherAgentTraces(merged: ChatMessage[], previous: Rows): ChatMessage[] {
   const previousById = byId(previous)
-  let hasChanged = false
-  const rows = merged.map((row) => {
+  return mapChanged(merged, (row) => {
     const held = row.isUser ? undefined : previousById.get(row.id)?.agentTrace
-    if (!held?.length || traceWeight(held) <= traceWeight(row.agentTrace)) return row
-    hasChanged = true
-    return withTrace(row, held)
+    return held?.length && traceWeight(held) > traceWeight(row.agentTrace) ? withTrace(row, held) : row
   })
-  return hasChanged ? rows : merged
 }
 
 // Pages

@@ -12,6 +12,7 @@ import { toolCallPoliciesOf } from '../message/policy'
 import { toolDetailFor } from './tool-call-rows'
 import { isHiddenMetaTool } from '../steps/tool-names'
 import { parseReactions } from '../message/message-edits'
+import { mapChanged } from '@/core/map-changed'
 import { isUuid } from '@/core/uuid'
 import {
   JAM_MARKER,
@@ -151,10 +152,7 @@ function senderIconsOf(
 
 // Tool calls
 
-interface ToolResult {
-  result: string
-  isError: boolean
-}
+type ToolResult = Pick<ToolDetail, 'result' | 'isError'>
 
 const isToolRow = ({ role }: RawHistoryMessage): boolean => role === 'toolResult' || role === 'tool'
 
@@ -169,11 +167,7 @@ function collectToolResults(rows: readonly RawHistoryMessage[]): Map<string, Too
   return results
 }
 
-interface ToolCall {
-  id: string | undefined
-  name: string
-  arguments?: string | undefined
-}
+type ToolCall = Pick<ToolDetail, 'id' | 'name' | 'arguments'>
 
 const toolCallsOf = ({ content, tool_calls = [] }: RawHistoryMessage): ToolCall[] => [
   ...partsOf(content).flatMap((part) => {
@@ -221,11 +215,9 @@ function traceFromToolDetails(details: readonly ToolDetail[], said: readonly Par
 
 /** Agents' rows that tell of tool calls and have no steps yet. */
 export const seedTracesFromToolDetails = (messages: ChatMessage[]): ChatMessage[] => {
-  const lacksTrace = (row: ChatMessage) =>
-    !row.isUser && !row.agentTrace?.length && Boolean(row.toolDetails?.length)
-  if (!messages.some(lacksTrace)) return messages
-  return messages.map((row) => {
-    const trace = lacksTrace(row) ? traceFromToolDetails(row.toolDetails ?? []) : []
+  return mapChanged(messages, (row) => {
+    const lacksTrace = !row.isUser && !row.agentTrace?.length
+    const trace = lacksTrace ? traceFromToolDetails(row.toolDetails ?? []) : []
     return trace.length > 0 ? withTrace(row, trace) : row
   })
 }

@@ -4,6 +4,7 @@
  */
 import { deepEqual } from '@/core/deep-equal'
 import { groupBy } from '@/core/group-by'
+import { mapChanged } from '@/core/map-changed'
 import { remember } from '@/core/remember'
 import type { AgentTraceStep, ChatMessage, ToolCallPolicy, ToolDetail } from '../message/chat-message'
 import { isToolCallAwaitingApproval } from '../message/message-status'
@@ -80,23 +81,20 @@ const policyForStep = (
   )
 }
 
-/** Nothing when no step changes. `attached` holds the ids that steps of this pass have, in whatever message. */
+/** `attached` holds the ids that steps of this pass have, in whatever message. */
 const attachPoliciesToTraceSteps = (
-  steps: readonly AgentTraceStep[],
+  message: ChatMessage,
   index: PolicyIndex,
-  messageId: string,
   attached: Set<string>,
-): AgentTraceStep[] | undefined => {
-  let isChanged = false
-  const changed = steps.map((step) => {
-    const policy = policyForStep(step, index, messageId, attached)
+): ChatMessage => {
+  const { agentTrace = [] } = message
+  const steps = mapChanged(agentTrace, (step) => {
+    const policy = policyForStep(step, index, message.id, attached)
     if (!policy || !isNewerPolicy(step.policy, policy)) return step
     attached.add(policy.tool_call_id)
-    if (deepEqual(step.policy, policy)) return step
-    isChanged = true
-    return { ...step, policy }
+    return deepEqual(step.policy, policy) ? step : { ...step, policy }
   })
-  return isChanged ? changed : undefined
+  return steps === agentTrace ? message : { ...message, agentTrace: steps }
 }
 
 const withPolicy = (detail: ToolDetail, policy: ToolCallPolicy): ToolDetail => ({
@@ -106,14 +104,13 @@ const withPolicy = (detail: ToolDetail, policy: ToolCallPolicy): ToolDetail => (
 })
 
 const updateToolDetails = (message: ChatMessage, { byId }: PolicyIndex): ChatMessage => {
-  let isChanged = false
-  const details = message.toolDetails?.map((detail) => {
+  const { toolDetails = [] } = message
+  const details = mapChanged(toolDetails, (detail) => {
     const policy = byId.get(detail.id ?? '')
-    if (!policy || !isNewerPolicy(detail.policy, policy) || deepEqual(detail.policy, policy)) return detail
-    isChanged = true
-    return withPolicy(detail, policy)
+    const isNews = policy && isNewerPolicy(detail.policy, policy) && !deepEqual(detail.policy, policy)
+    return isNews ? withPolicy(detail, policy) : detail
   })
-  if (!details || !isChanged) return message
+  if (details === toolDetails) return message
   const updated = attachToolDetails(message, details)
   return message.isToolCall ? { ...updated, message: usedToolsSummary(details) } : updated
 }
@@ -201,20 +198,16 @@ export const mergeToolCallSnapshots = (
   const index = indexPolicies(policies, messages)
   const attached = new Set<string>()
   const placed = new Set<string>()
-  let isChanged = false
-  const merged = messages.map((message) => {
-    const trace =
-      message.agentTrace && attachPoliciesToTraceSteps(message.agentTrace, index, message.id, attached)
-    const traced = trace ? { ...message, agentTrace: trace } : message
+  const merged = mapChanged(messages, (message) => {
+    const traced = attachPoliciesToTraceSteps(message, index, attached)
     const result = promoteAwaitingTracePolicies(updateToolDetails(traced, index))
     for (const id of heldCallIds(result)) placed.add(id)
-    isChanged ||= result !== message
     return result
   })
   const unplaced = [...index.byId.values()].filter(({ tool_call_id }) => !placed.has(tool_call_id))
   const owned = unplaced.filter((policy) => policy.chat_message_id)
   const others = unplaced.filter((policy) => !policy.chat_message_id)
-  const listed = addOwnedCalls(isChanged ? merged : messages, owned, now)
+  const listed = addOwnedCalls(merged, owned, now)
   return dedupeToolCallPolicies(
     addGroupRows(
       listed,
@@ -308,5 +301,5 @@ export const resumeMessageForToolCall = (
     status: 'processing',
     thinkingStartTime: owner.thinkingStartTime ?? now,
   }
-  return messages.map((message) => (message === owner ? resumed : message))
+  return messages.with(messages.indexOf(owner), resumed)
 }
