@@ -31,6 +31,16 @@ it('rings for the other, who answers, sees and reacts until the call ends for bo
   await expect.poll(() => picture.evaluate((video: HTMLVideoElement) => video.videoWidth)).toBeGreaterThan(0)
   await yara.getByRole('button', { name: 'In jam' }).waitFor()
 
+  await yaraCall.getByRole('button', { name: 'Pop out' }).click()
+  const smallPicture = () =>
+    yaraCall.evaluate(() => {
+      const small = window.documentPictureInPicture?.window
+      return small?.document.querySelector('video')?.videoWidth ?? 0
+    })
+  await expect.poll(smallPicture).toBeGreaterThan(0)
+  await yaraCall.getByRole('button', { name: 'Return to the full view' }).click()
+  await tileOf(yaraCall, 'Mina Kovacs').waitFor()
+
   await yaraCall.getByRole('button', { name: 'Send a reaction' }).click()
   // It is there for a moment only.
   const isSeen = minaCall.getByLabel('Yara Olsen reacted with 💖').waitFor()

@@ -1,7 +1,8 @@
 /** The apps that the user's agents can use, as far as they fit into one row. */
 import { ArrowRight } from 'lucide-react'
-import { type ReactNode, useLayoutEffect, useRef, useState } from 'react'
+import type { ReactNode } from 'react'
 import { Skeleton } from '@/ui/skeleton'
+import { useWidth } from '@/ui/use-width'
 import { IntegrationLogo, IntegrationSectionHeading } from './integration-logo'
 
 export interface ConnectedApp {
@@ -18,19 +19,6 @@ const COLUMNS_BEFORE_MEASURING = 6
 
 export const connectedColumns = (width: number): number =>
   Math.max(1, Math.floor((width + CONNECTED_CHIP_GAP) / (CONNECTED_CHIP_MIN_WIDTH + CONNECTED_CHIP_GAP)))
-
-function useColumns() {
-  const box = useRef<HTMLElement>(null)
-  const [columns, setColumns] = useState(COLUMNS_BEFORE_MEASURING)
-  useLayoutEffect(() => {
-    const observer = new ResizeObserver(([entry]) => {
-      if (entry) setColumns(connectedColumns(entry.contentRect.width))
-    })
-    observer.observe(box.current!)
-    return () => observer.disconnect()
-  }, [])
-  return { box, columns }
-}
 
 const pillClass =
   'flex min-h-8 items-center gap-2 rounded-full border border-border px-3 text-sm font-medium text-muted-foreground transition-colors hover:bg-hover hover:text-foreground'
@@ -66,9 +54,10 @@ interface ConnectedAppsStripProps {
 }
 
 export function ConnectedAppsStrip({ isKnown, apps, requestCount, onViewAll }: ConnectedAppsStripProps) {
-  const { box, columns } = useColumns()
+  const { ref, width } = useWidth()
+  const columns = width === undefined ? COLUMNS_BEFORE_MEASURING : connectedColumns(width)
   return (
-    <section ref={box}>
+    <section ref={ref}>
       <header className="mb-2 flex flex-wrap items-center gap-3">
         <IntegrationSectionHeading
           title="Connected"

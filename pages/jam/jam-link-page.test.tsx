@@ -109,6 +109,8 @@ test('a guest gives a name and an address, waits, and may be refused', async () 
   await press('Request to join')
   await screen.findByText('Waiting to be admitted')
   status = 'denied'
+  await screen.findByText('Request again')
+  status = 'pending'
   await press('Request again')
   await screen.findByText('Waiting to be admitted')
   status = 'admitted'

@@ -8,10 +8,11 @@ import {
 } from '@livekit/components-react'
 import { Track } from 'livekit-client'
 import { ChevronLeft, ChevronRight } from 'lucide-react'
-import { type RefObject, useEffect, useRef, useState } from 'react'
+import { type RefObject, useRef, useState } from 'react'
 import { DrawnImage } from '@/ui/drawn-image'
 import { IconButton } from '@/ui/icon-button'
 import { Spinner } from '@/ui/spinner'
+import { useWidth } from '@/ui/use-width'
 import { JamCaptionsBar } from './captions-bar'
 import { useIsConnecting, useIsReconnecting } from './connection'
 import { JamParticipantTile } from './participant-tile'
@@ -106,18 +107,11 @@ function Grid({ tracks }: { tracks: TrackReferenceOrPlaceholder[] }) {
 }
 
 function Filmstrip({ tracks }: { tracks: readonly TrackReferenceOrPlaceholder[] }) {
-  const strip = useRef<HTMLDivElement>(null)
-  const [width, setWidth] = useState<number>()
-  useEffect(() => {
-    if (!strip.current) return undefined
-    const observer = new ResizeObserver(([entry]) => setWidth(entry?.contentRect.width))
-    observer.observe(strip.current)
-    return () => observer.disconnect()
-  }, [])
+  const { ref, width } = useWidth()
   const { shown, hidden } = fillStrip(tracks, width)
   return (
     // How many fit is counted in pixels, whatever the spacing.
-    <div ref={strip} className="flex h-20 shrink-0 justify-center gap-2 overflow-hidden [--spacing:4px]">
+    <div ref={ref} className="flex h-20 shrink-0 justify-center gap-2 overflow-hidden [--spacing:4px]">
       {shown.map((trackRef) => (
         <div key={`${trackRef.participant.identity} ${trackRef.source}`} className="w-32 shrink-0">
           <TrackRefContext value={trackRef}>
