@@ -15,19 +15,6 @@ type GitProjectRow =
   | { kind: 'comment'; author?: string; body: string }
   | { kind: 'kv'; label: string; value: string }
 
-interface GitProjectStepModel {
-  action: string
-  title: string
-  repo?: string
-  state?: string
-  summary?: string
-  rows: GitProjectRow[]
-  /** How many rows were left out. */
-  moreCount: number
-  /** The result as it came, when it is no record. */
-  rawPreview?: string
-}
-
 const MOST_ROWS = 12
 
 const record = (value: unknown): JsonRecord | undefined => (isRecord(value) ? value : undefined)
@@ -167,7 +154,7 @@ export const gitProjectStepModel = (
   name: string | null | undefined,
   argumentsText: string | null | undefined,
   resultText: string | null | undefined,
-): GitProjectStepModel | undefined => {
+) => {
   const title = gitProjectStepLabel(name, argumentsText)
   if (title === undefined) return undefined
   const call = parseJsonRecord(argumentsText)
@@ -182,6 +169,7 @@ export const gitProjectStepModel = (
     summary: result && action === 'commits.compare' ? comparisonSummary(result) : undefined,
     rows: rows.slice(0, MOST_ROWS),
     moreCount: Math.max(0, rows.length - MOST_ROWS),
+    /** As it came. */
     rawPreview: result ? undefined : textValue(resultText),
   }
 }

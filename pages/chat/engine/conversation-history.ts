@@ -40,9 +40,8 @@ const MOST_FAILURES = 3
 
 type Mode = 'load' | 'reconcile'
 type Snapshot = ChatSnapshot<ChatMessage, ContextUsage | null>
-type Paging = Pick<HistoryPage, 'hasMore' | 'nextBefore'>
 
-interface FirstPage extends Paging {
+interface FirstPage extends Pick<HistoryPage, 'hasMore' | 'nextBefore'> {
   oldestId: string | undefined
   /** Of messages that nothing on the screen had told of before. */
   newIds: ReadonlySet<string>

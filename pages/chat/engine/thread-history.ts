@@ -6,6 +6,7 @@ import { recordsOf } from '@/core/json-record'
 import { queryClient } from '@/core/query/query-cache'
 import { queryKeys } from '@/core/query/query-keys'
 import { wait } from '@/core/wait'
+import type { ToolCallPolicy } from './message/chat-message'
 import { isFinished } from './message/message-status'
 import { isClientToolPolicy, toolCallPoliciesOf } from './message/policy'
 import type { HistoryPage, RawHistoryMessage } from './rows/stored-message'
@@ -46,11 +47,7 @@ async function readMessages({ threadId, projectId, isTopic, page }: HistoryReque
   }
 }
 
-async function readToolCalls({
-  threadId,
-  page,
-  skipToolCalls,
-}: HistoryRequest): Promise<HistoryPage['toolCalls']> {
+async function readToolCalls({ threadId, page, skipToolCalls }: HistoryRequest): Promise<ToolCallPolicy[]> {
   if (skipToolCalls || page?.before) return []
   try {
     return toolCallPoliciesOf(await messagesApi.listThreadToolCalls(threadId))
@@ -80,7 +77,7 @@ async function attachRunningPlan(threadId: string, rows: RawHistoryMessage[]): P
 async function attachWordsBeforeAsking(
   threadId: string,
   rows: RawHistoryMessage[],
-  toolCalls: HistoryPage['toolCalls'],
+  toolCalls: readonly ToolCallPolicy[],
 ): Promise<Pick<HistoryPage, 'late'>> {
   const policies = new Map(toolCalls.map((policy) => [policy.tool_call_id, policy]))
   const asking = rows.filter(

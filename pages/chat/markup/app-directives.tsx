@@ -1,6 +1,7 @@
 /** The cards that connected services put into messages. */
 import { Globe, ImageIcon } from 'lucide-react'
 import type { ReactNode } from 'react'
+import { lookUp } from '@/core/look-up'
 import { formatDateTime } from '@/core/time-text'
 import { OutsidePicture } from '../media/outside-picture'
 import { OutsideLink } from './markdown-links'
@@ -17,11 +18,7 @@ const ACCENTS: Readonly<Record<string, string>> = {
 }
 
 const accentColor = (color = ''): string =>
-  /^#(?:[\da-f]{3}|[\da-f]{6})$/i.test(color)
-    ? color
-    : Object.hasOwn(ACCENTS, color)
-      ? ACCENTS[color]!
-      : 'var(--border-strong)'
+  /^#(?:[\da-f]{3}|[\da-f]{6})$/i.test(color) ? color : (lookUp(ACCENTS, color) ?? 'var(--border-strong)')
 
 interface AppCardProps {
   color?: string

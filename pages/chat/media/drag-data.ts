@@ -1,5 +1,5 @@
 /** What the workspace's own drags carry between its lists, its messages and the composer. */
-import { parseJsonRecord, textValue } from '@/core/json-record'
+import { parseJsonRecord, textOf, textValue } from '@/core/json-record'
 import { canvasMentionToken } from '@/core/markup/mentions'
 import { isUuid } from '@/core/uuid'
 
@@ -58,7 +58,7 @@ export function readCanvasDrag(transfer: Readable): CanvasDragPayload | null {
   const payload = parseJsonRecord(transfer.getData(CANVAS_DRAG_TYPE))
   const { id, name, icon } = payload ?? {}
   if (typeof id !== 'string' || !isUuid(id)) return null
-  return { id, name: typeof name === 'string' ? name : '', ...(typeof icon === 'string' ? { icon } : {}) }
+  return { id, name: textOf(name) ?? '', icon: textOf(icon) }
 }
 
 type Dropped = Pick<DataTransfer, 'types' | 'files'>

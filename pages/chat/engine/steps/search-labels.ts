@@ -5,21 +5,6 @@ import { lookUp } from '@/core/look-up'
 import { LABEL_LIMIT, lastPathSegment, shortUrlLabel } from './step-text'
 import { normalizeToolName } from './tool-names'
 
-interface SearchStepChip {
-  text: string
-  /** The whole value. */
-  title: string
-  mono: boolean
-}
-
-interface SearchStepModel {
-  /** The tool. */
-  kind: string
-  action: string
-  chips: SearchStepChip[]
-  fullTitle: string
-}
-
 const CHIP_LIMIT = 28
 
 type ShortForm = (value: string) => string
@@ -81,7 +66,7 @@ const chipsOf = ({ chips }: SearchTool, call: JsonRecord) =>
 export const searchStepModel = (
   name: string | null | undefined,
   argumentsText: string | null | undefined,
-): SearchStepModel | undefined => {
+) => {
   const kind = normalizeToolName(name)
   const tool = lookUp(SEARCH_TOOLS, kind)
   if (!tool) return undefined
