@@ -2,7 +2,6 @@
 import { useEffect } from 'react'
 import { lookUp } from '@/core/look-up'
 import { Badge } from '@/ui/badge'
-import { openFlowArtifact } from '../place/flow-artifacts'
 import {
   flowDisplayNameFromArguments,
   flowIdFromArguments,
@@ -44,7 +43,7 @@ function FlowToolResultItem({ result }: { result: FlowResult }) {
   const { flowId, flowName, applied, published, status } = result
   return (
     <li className="flex flex-wrap items-center gap-1.5 py-0.5">
-      <FlowMentionChip flowId={flowId} label={flowName} onClick={() => openFlowArtifact(flowId, flowName)} />
+      <FlowMentionChip flowId={flowId} label={flowName} />
       {applied && <FlowToolBadge label="Applied" tone="success" />}
       {published !== undefined && (
         <FlowToolBadge label={published ? 'Published' : 'Draft'} tone={published ? 'success' : 'muted'} />

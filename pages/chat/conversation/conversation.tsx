@@ -17,11 +17,9 @@ import { prefixCutter } from './hidden-prefix'
 import { MessageCorrection } from './message-correction'
 import type { OpenConversation } from './use-conversation'
 
-type Opened = 'worktreeSessionId' | 'openFile' | 'openSchedule' | 'openFlow'
-
 interface ConversationProps
   extends
-    Pick<ConversationPlace, Opened>,
+    Pick<ConversationPlace, 'worktreeSessionId' | 'openFile'>,
     Omit<
       ConversationMessagesProps,
       'conversation' | 'cut' | 'onStartEditMessage' | 'editingMessageId' | 'isAmongPeople'
@@ -52,8 +50,6 @@ export function Conversation({
   onNewAgent,
   worktreeSessionId,
   openFile,
-  openSchedule,
-  openFlow,
   ...messages
 }: ConversationProps) {
   const { engine, threadId, projectId, sessionId, hiddenPrefix } = conversation
@@ -68,7 +64,7 @@ export function Conversation({
       threadId={threadId ?? undefined}
       projectId={projectId ?? undefined}
       sessionId={sessionId ?? undefined}
-      {...{ worktreeSessionId, draftKey, openFile, openSchedule, openFlow }}
+      {...{ worktreeSessionId, draftKey, openFile }}
     >
       <ErrorBanner engine={engine} onNewAgent={onNewAgent} />
       <ConversationMessages

@@ -60,9 +60,8 @@ it('names a browser tab, or the browser alone', () => {
 })
 
 it('tells when a schedule runs, and asks for none that an agent has not made yet', async () => {
-  const openSchedule = vi.fn()
   const mention = (id: string) => (
-    <PlaceOfConversation openSchedule={openSchedule}>
+    <PlaceOfConversation openFile={() => {}}>
       <ScheduleMention id={id} label={null} />
     </PlaceOfConversation>
   )
@@ -70,7 +69,9 @@ it('tells when a schedule runs, and asks for none that an agent has not made yet
   expect(schedulesApi.get).not.toHaveBeenCalled()
   show(mention(id))
   fireEvent.click(await screen.findByTitle('Report · weekdays at 09:00 (UTC) · Paused'))
-  expect(openSchedule).toHaveBeenCalledWith(id)
+  expect([...ArtifactPanelStore.getState().artifacts.values()].map(({ scheduleId }) => scheduleId)).toEqual([
+    id,
+  ])
 })
 
 it('opens a canvas, and by itself when an agent has just made it', async () => {

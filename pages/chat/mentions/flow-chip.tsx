@@ -9,12 +9,11 @@ import { useFlowName } from '../place/flow-names'
 interface FlowMentionChipProps {
   flowId: string
   label?: string | undefined
-  onClick: () => void
   /** Opens the flow beside the conversation as soon as the chip shows. */
   autoOpen?: boolean
 }
 
-export function FlowMentionChip({ flowId, label, onClick, autoOpen = false }: FlowMentionChipProps) {
+export function FlowMentionChip({ flowId, label, autoOpen = false }: FlowMentionChipProps) {
   const name = useFlowName(flowId)
   useEffect(() => {
     if (autoOpen) openFlowArtifact(flowId, name, { isAsked: false })
@@ -23,7 +22,7 @@ export function FlowMentionChip({ flowId, label, onClick, autoOpen = false }: Fl
     <button
       type="button"
       title={name ? `${name} · Click to preview` : flowId}
-      onClick={onClick}
+      onClick={() => openFlowArtifact(flowId, label)}
       className={linkChipClass}
     >
       <Workflow aria-hidden className="size-3" />
@@ -33,7 +32,7 @@ export function FlowMentionChip({ flowId, label, onClick, autoOpen = false }: Fl
 }
 
 export function FlowMention({ id, label, autoOpen }: { id: string; label: ReactNode; autoOpen: boolean }) {
-  const { openFlow } = useConversationPlace()
-  if (!openFlow) return <span title={id}>{label || `flow:${id}`}</span>
-  return <FlowMentionChip flowId={id} autoOpen={autoOpen} onClick={() => openFlow(id)} />
+  const { openFile } = useConversationPlace()
+  if (!openFile) return <span title={id}>{label || `flow:${id}`}</span>
+  return <FlowMentionChip flowId={id} autoOpen={autoOpen} />
 }

@@ -2,7 +2,8 @@ import { createContext, type ReactNode, useContext, useMemo } from 'react'
 import { useSteady } from '@/core/use-latest'
 
 /**
- * Where the conversation around a text is, and how it opens what is mentioned there. What it can't open is only named.
+ * Where the conversation around a text is, and how it opens the files that are mentioned there. Without a way to do so,
+ * it only names them, and flows and schedules too.
  * Chips and cards read it themselves, so nothing on the way to them needs to know of a new one.
  */
 export interface ConversationPlace {
@@ -16,8 +17,6 @@ export interface ConversationPlace {
   /** Where the text is kept that is being written in its composer. */
   draftKey?: string | null | undefined
   openFile?: ((path: string, options?: { contentChanged?: boolean }) => void) | undefined
-  openSchedule?: ((scheduleId: string) => void) | undefined
-  openFlow?: ((flowId: string) => void) | undefined
 }
 
 const PlaceContext = createContext<ConversationPlace>({})
@@ -28,11 +27,9 @@ export const useConversationPlace = (): ConversationPlace => useContext(PlaceCon
 export function PlaceOfConversation({ children, ...place }: ConversationPlace & { children: ReactNode }) {
   const { threadId, projectId, sessionId, worktreeSessionId, draftKey } = place
   const openFile = useSteady(place.openFile)
-  const openSchedule = useSteady(place.openSchedule)
-  const openFlow = useSteady(place.openFlow)
   const value = useMemo<ConversationPlace>(
-    () => ({ threadId, projectId, sessionId, worktreeSessionId, draftKey, openFile, openSchedule, openFlow }),
-    [threadId, projectId, sessionId, worktreeSessionId, draftKey, openFile, openSchedule, openFlow],
+    () => ({ threadId, projectId, sessionId, worktreeSessionId, draftKey, openFile }),
+    [threadId, projectId, sessionId, worktreeSessionId, draftKey, openFile],
   )
   return <PlaceContext value={value}>{children}</PlaceContext>
 }

@@ -21,7 +21,6 @@ import { Conversation } from '@/chat/conversation/conversation'
 import { useInitialMessage } from '../parts/initial-message'
 import { sendConversationMessage } from '@/chat/conversation/send-message'
 import { useConversation } from '@/chat/conversation/use-conversation'
-import { openScheduleArtifact } from '@/chat/place/artifact-panel'
 import type { ConversationPlace } from '@/chat/place/conversation-place'
 import { useArtifactSlot } from '../parts/use-artifact-slot'
 import { useArtifactsOfNextRun, useLongRun } from '../parts/use-run-end'
@@ -29,7 +28,6 @@ import { useChromeExecutorStatus } from '../parts/use-chrome-executor-status'
 import { useChatEngineState } from '@/chat/engine/use-engine'
 import { ConversationUnavailable } from '@/chat/conversation/conversation-unavailable'
 import { useDiscussionPanelStore } from '@/chat/place/discussion-panel'
-import { openFlowArtifact } from '@/chat/place/flow-artifacts'
 import { openFileFromMention, refreshProjectFiles } from '@/chat/place/selected-project-files'
 import { AgentThreadHeader } from './agent-thread-header'
 import { CanvasSelectionStrip } from './canvas-selection-strip'
@@ -184,8 +182,6 @@ export function AgentThreadPage({ projectId, threadId }: { projectId: string; th
           }
           worktreeSessionId={fileSessionId}
           openFile={openFile}
-          openSchedule={openScheduleArtifact}
-          openFlow={openFlowArtifact}
           {...agentGreeting(thread?.title, project)}
           onAddGroupMentionMembers={() => openProjectSettings('members')}
           discussionCounts={discussionCounts}

@@ -26,14 +26,8 @@ import { sendConversationMessage } from '@/chat/conversation/send-message'
 import { tellFailure } from '@/ui/tell-failure'
 import { useTalk } from '../parts/use-talk'
 import { useChromeExecutorStatus } from '../parts/use-chrome-executor-status'
-import {
-  ArtifactPanelStore,
-  openFileArtifact,
-  openScheduleArtifact,
-  useArtifactPanel,
-} from '@/chat/place/artifact-panel'
+import { ArtifactPanelStore, openFileArtifact, useArtifactPanel } from '@/chat/place/artifact-panel'
 import type { ConversationPlace } from '@/chat/place/conversation-place'
-import { openFlowArtifact } from '@/chat/place/flow-artifacts'
 import { ConversationUnavailable } from '@/chat/conversation/conversation-unavailable'
 import { useThreadProject } from '../threads/thread-records'
 import { useWrittenFiles } from '../threads/use-written-files'
@@ -168,8 +162,6 @@ function ConversationPage({ kind, id }: ConversationPageProps) {
             canEdit
             worktreeSessionId={worktree}
             openFile={openFile}
-            openSchedule={openScheduleArtifact}
-            openFlow={openFlowArtifact}
             isTopic={isTopic}
             emptyIcon={isTopic ? <ChannelHashIcon className="size-6" /> : <Bot />}
             emptyTitle={title}
