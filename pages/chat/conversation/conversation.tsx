@@ -32,9 +32,8 @@ interface ConversationProps
   /** Answers whether the message went out. One that didn't comes back into the composer. */
   onSend: (text: string, files: File[]) => Promise<boolean>
   composer?: ComposerLook
+  /** They may change what they have sent. */
   isAmongPeople?: boolean
-  /** People may change what they have sent. */
-  canEdit?: boolean
   /** Begins anew after the thread was deleted. */
   onNewAgent?: (() => void) | undefined
 }
@@ -46,7 +45,6 @@ export function Conversation({
   onSend,
   composer,
   isAmongPeople = false,
-  canEdit = false,
   onNewAgent,
   worktreeSessionId,
   openFile,
@@ -71,7 +69,7 @@ export function Conversation({
         conversation={conversation}
         cut={cut}
         onSuggestedPromptClick={(prompt) => field.current?.write(prompt)}
-        onStartEditMessage={canEdit ? (message) => correction.begin('sent', message) : undefined}
+        onStartEditMessage={isAmongPeople ? (message) => correction.begin('sent', message) : undefined}
         editingMessageId={useSyncExternalStore(correction.subscribe, correction.getSentId)}
         isAmongPeople={isAmongPeople}
         {...messages}

@@ -45,8 +45,6 @@ function DmPage({ dmId }: { dmId: string }) {
   const jam = useDMJam({ companyId, dmId })
 
   const conversation = useTalk('dm', dmId, dm, {
-    workerId: 'dm',
-    analyticsSurface: 'dm',
     initialMessage: useInitialMessage(true),
     onInitialMessageConsumed: () => void navigate(pathname, { replace: true, state: null }),
   })
@@ -105,7 +103,6 @@ function DmPage({ dmId }: { dmId: string }) {
           })
         }
         isAmongPeople
-        canEdit
         isDm
         emptyIcon={<MessageCircle />}
         emptyTitle={dm.display_name}

@@ -6,9 +6,9 @@ import { type OpenConversation, useConversation } from '@/chat/conversation/use-
 import { useArtifactSlot } from './use-artifact-slot'
 import { useArtifactsOfNextRun } from './use-run-end'
 
-type TalkOptions = Omit<
+type TalkOptions = Pick<
   Parameters<typeof useConversation>[0],
-  'threadId' | 'sessionId' | 'cacheName' | 'requireSessionReadyToSend' | 'timeoutMs'
+  'projectId' | 'initialMessage' | 'onInitialMessageConsumed' | 'onPendingApprovalChange' | 'onFileWritten'
 >
 
 /** The conversation of a page on which people write, with what the agent makes in it beside the page. */
@@ -24,7 +24,10 @@ export function useTalk(
     ...options,
     threadId: record && id,
     sessionId: record?.session_id || null,
+    isTopic: kind === 'topic',
     cacheName: `${kind}/${id}`,
+    workerId: kind === 'dm' ? 'dm' : 'thread',
+    analyticsSurface: kind === 'dm' ? 'dm' : 'topic',
     requireSessionReadyToSend: true,
     timeoutMs: 120_000,
   })

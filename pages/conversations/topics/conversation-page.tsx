@@ -94,9 +94,6 @@ function ConversationPage({ kind, id }: ConversationPageProps) {
   const noteFileWritten = useWrittenFiles(project, worktree)
   const conversation = useTalk(kind, id, record, {
     projectId,
-    isTopic,
-    workerId: 'thread',
-    analyticsSurface: 'topic',
     onPendingApprovalChange: setThreadPendingApproval,
     onFileWritten: noteFileWritten,
   })
@@ -159,7 +156,6 @@ function ConversationPage({ kind, id }: ConversationPageProps) {
               })
             }
             isAmongPeople
-            canEdit
             worktreeSessionId={worktree}
             openFile={openFile}
             isTopic={isTopic}

@@ -47,7 +47,6 @@ export function DiscussionConversation({ discussion }: { discussion: MessageDisc
       onSend={send}
       isPanel
       isAmongPeople
-      canEdit
       emptyState={
         <EmptyState
           icon={<MessagesSquare />}
