@@ -37,7 +37,8 @@ function beginningOf(text: string, limit: number): string {
   return text.slice(0, end ?? most)
 }
 
-interface PieceProps extends MarkdownPiece {
+/** What the parts of a text know at each level. */
+interface Shared {
   definitions: string
   /** More of it is to come. */
   growing: boolean
@@ -48,7 +49,7 @@ type WithChildren = ReactElement<{ children?: ReactNode }>
 const isList = (node: ReactNode): node is WithChildren =>
   isValidElement(node) && (node.type === 'ul' || node.type === 'ol')
 
-const Piece = memo(({ text, item, definitions, growing }: PieceProps) => {
+const Piece = memo(({ text, item, definitions, growing }: MarkdownPiece & Shared) => {
   const render = growing ? renderGrowingMarkdown : renderMarkdownOnce
   const element = render(text, definitions)
   if (!item) return element
@@ -60,11 +61,8 @@ const Piece = memo(({ text, item, definitions, growing }: PieceProps) => {
   })
 })
 
-interface GroupProps extends Omit<PieceProps, keyof MarkdownPiece> {
-  group: PieceGroup
-}
-
-const Group = memo(({ group: { item, pieces }, growing, ...shared }: GroupProps) => {
+const Group = memo(({ group, growing, ...shared }: { group: PieceGroup } & Shared) => {
+  const { item, pieces } = group
   const drawn = pieces.map((piece, index) => (
     // oxlint-disable-next-line react/no-array-index-key -- a text only grows at its end
     <Piece key={index} {...piece} {...shared} growing={growing && index === pieces.length - 1} />
@@ -73,11 +71,7 @@ const Group = memo(({ group: { item, pieces }, growing, ...shared }: GroupProps)
   return /[.)]/.test(item.mark) ? <ol start={item.start}>{drawn}</ol> : <ul>{drawn}</ul>
 })
 
-interface SectionProps extends Omit<GroupProps, 'group'> {
-  groups: MarkdownSection
-}
-
-const Section = memo(({ groups, growing, ...shared }: SectionProps) => (
+const Section = memo(({ groups, growing, ...shared }: { groups: MarkdownSection } & Shared) => (
   <div>
     {groups.map((group, index) => (
       // oxlint-disable-next-line react/no-array-index-key -- a text only grows at its end
@@ -88,7 +82,7 @@ const Section = memo(({ groups, growing, ...shared }: SectionProps) => (
 
 const SECTIONS_OF_CHAPTER = 6
 
-interface ChapterProps extends Omit<SectionProps, 'groups'> {
+interface ChapterProps extends Shared {
   sections: readonly MarkdownSection[]
 }
 
