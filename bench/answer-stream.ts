@@ -4,7 +4,7 @@ import { addTalk } from '../e2e/kit/agent-thread'
 import { startWebApp } from '../e2e/kit/web-app'
 import { longestTask, mainThreadMeter } from './main-thread'
 import { medianRatioOf } from './ratio'
-import { longAnswer } from './streaming/long-answer'
+import { longAnswer } from './pages/long-answer'
 
 const ROUNDS = 7
 /** An answer of 50 kB in two seconds. */

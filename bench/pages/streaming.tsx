@@ -1,4 +1,4 @@
-/** Draws long answers, whole or as they arrive. Runs in a browser. */
+/** Draws long answers, whole or as they arrive. */
 import { type ComponentType, useLayoutEffect, useState } from 'react'
 import { flushSync } from 'react-dom'
 import { createRoot } from 'react-dom/client'
@@ -64,10 +64,16 @@ const answers = {
 
 let draw = () => {}
 
-export const streamingBench = {
+const streamingBench = {
   prepare(answer: keyof typeof answers) {
     draw = answers[answer]()
   },
   draw: () => draw(),
 }
-Object.assign(window, { streamingBench })
+
+declare global {
+  interface Window {
+    streamingBench: typeof streamingBench
+  }
+}
+window.streamingBench = streamingBench
