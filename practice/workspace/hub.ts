@@ -83,12 +83,7 @@ export function createHub(currentWorld: () => World): Hub {
           (userIds?.includes(listener.userId) ?? true),
         { channel: 'company', company_id: companyId, ...frame },
       ),
-    toUser: (companyId, userId, frame) =>
-      sendWhere((listener) => listener.companyId === companyId && listener.userId === userId, {
-        channel: 'user',
-        company_id: companyId,
-        ...frame,
-      }),
+    toUser: (companyId, userId, frame) => announcer.toHost(companyId, userId, { channel: 'user', ...frame }),
     toHost: (companyId, userId, frame) =>
       sendWhere((listener) => listener.companyId === companyId && listener.userId === userId, {
         company_id: companyId,

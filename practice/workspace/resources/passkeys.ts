@@ -8,6 +8,7 @@ import type {
 import { signInAnswer } from '../people/accounts'
 import { del, get, post, publicPost, Refusal, text } from '../http/call'
 import type { CallContext } from '../http/call'
+import { pick } from '../fields'
 import { accountByEmail, accountOf } from '../people/people'
 import { requireStepUp } from '../people/step-up'
 import { newId, worldPart } from '../world'
@@ -25,6 +26,9 @@ interface Passkey {
 }
 
 const passkeys = worldPart(() => new Map<string, Passkey>())
+
+const passkeysOf = ({ world }: CallContext, userId: string | undefined): Passkey[] =>
+  [...passkeys(world).values()].filter((one) => one.userId === userId)
 
 /** Challenges that wait for their answer, each for one use. */
 const challenges = worldPart(() => new Map<string, { userId: string; challenge: string }>())
@@ -49,12 +53,9 @@ export const passkeyCalls = [
     const { world, body } = context
     const { rpID } = relyingParty(context)
     const userId = accountByEmail(world, text(body.email))?.id
-    const own = [...passkeys(world).values()].filter((one) => one.userId === userId && one.rpID === rpID)
+    const own = passkeysOf(context, userId).filter((one) => one.rpID === rpID)
     if (!userId || own.length === 0) return { has_passkey: false }
-    const allowCredentials = own.map(({ credential }) => ({
-      id: credential.id,
-      transports: credential.transports,
-    }))
+    const allowCredentials = own.map(({ credential }) => pick(credential, 'id', 'transports'))
     const options = await (await webauthn()).generateAuthenticationOptions({ rpID, allowCredentials })
     const session_id = newId()
     challenges(world).set(session_id, { userId, challenge: options.challenge })
@@ -66,9 +67,7 @@ export const passkeyCalls = [
     const { origin, rpID } = relyingParty(context)
     const { userId, challenge } = takeChallenge(context, body.session_id)
     const response = body.credential as AuthenticationResponseJSON
-    const passkey = [...passkeys(world).values()].find(
-      (one) => one.userId === userId && one.credential.id === response.id,
-    )
+    const passkey = passkeysOf(context, userId).find((one) => one.credential.id === response.id)
     if (!passkey) throw new Refusal(401, 'This passkey is not known here.')
     const { verified, authenticationInfo } = await (
       await webauthn()
@@ -87,10 +86,8 @@ export const passkeyCalls = [
     return signInAnswer(world, accountOf(world, userId))
   }),
 
-  get<{ passkeys: { id: string; name: string }[] }>('/auth/me/security', ({ world, userId }) => ({
-    passkeys: [...passkeys(world).values()]
-      .filter((one) => one.userId === userId)
-      .map(({ id, name }) => ({ id, name })),
+  get<{ passkeys: { id: string; name: string }[] }>('/auth/me/security', (context) => ({
+    passkeys: passkeysOf(context, context.userId).map((one) => pick(one, 'id', 'name')),
   })),
 
   post<{ passkey_id: string; public_key_credential_creation_options: Record<string, unknown> }>(
@@ -107,9 +104,7 @@ export const passkeyCalls = [
         userName: email,
         userDisplayName: name,
         userID: new TextEncoder().encode(userId),
-        excludeCredentials: [...passkeys(world).values()]
-          .filter((one) => one.userId === userId)
-          .map(({ credential }) => ({ id: credential.id })),
+        excludeCredentials: passkeysOf(context, userId).map(({ credential }) => pick(credential, 'id')),
         authenticatorSelection: { residentKey: 'preferred', userVerification: 'preferred' },
       })
       const passkey_id = newId()
