@@ -9,8 +9,10 @@ const STORAGE_KEY = 'orvel_add_account_return_session'
 export const setAddAccountReturnSession = (sessionId: string | null): void =>
   writeStored('sessionStorage', STORAGE_KEY, sessionId)
 
+export const peekAddAccountReturnSession = (): string | null => readStored('sessionStorage', STORAGE_KEY)
+
 export const takeAddAccountReturnSession = (): string | null => {
-  const sessionId = readStored('sessionStorage', STORAGE_KEY)
+  const sessionId = peekAddAccountReturnSession()
   setAddAccountReturnSession(null)
   return sessionId
 }

@@ -42,13 +42,15 @@ const keyOfStep = ({ name, arguments: argumentsText }: StoredStep): string | und
 }
 
 /** Hands out each record once, so that equal calls get theirs in turn. */
-function handOutPolicies(policies: ReadonlyMap<string, ToolCallPolicy>) {
+function createPolicyMatcher(policies: ReadonlyMap<string, ToolCallPolicy>) {
   const waiting = new Map<string, ToolCallPolicy[]>()
   for (const policy of policies.values()) {
     const key = keyOfPolicy(policy)
     if (key !== undefined) waiting.set(key, [...(waiting.get(key) ?? []), policy])
   }
-  return (step: StoredStep): ToolCallPolicy | undefined => waiting.get(keyOfStep(step) ?? '')?.shift()
+  return {
+    match: (step: StoredStep): ToolCallPolicy | undefined => waiting.get(keyOfStep(step) ?? '')?.shift(),
+  }
 }
 
 const typeOf = (type: unknown): AgentTraceStep['type'] =>
@@ -64,7 +66,7 @@ export function traceFromAgentRun(
   run: StoredAgentRun,
   policies: ReadonlyMap<string, ToolCallPolicy> = new Map(),
 ): AgentTraceStep[] {
-  const policyOf = handOutPolicies(policies)
+  const matcher = createPolicyMatcher(policies)
   const steps = (run.steps ?? [])
     .filter(isRecord)
     .map(withTextsOnly)
@@ -72,7 +74,7 @@ export function traceFromAgentRun(
   return steps.map((step, place) => {
     const { type, name, arguments: argumentsText, content, duration_ms } = step
     const status = storedStepStatus(step)
-    const policy = policyOf(step)
+    const policy = matcher.match(step)
     return {
       id: `persisted-${place}-${type}-${name || 'step'}`,
       type: typeOf(type),
