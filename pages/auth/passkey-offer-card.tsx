@@ -21,20 +21,21 @@ import { useSubmission } from './use-submission'
 const SHOWN_FOR = 5000
 
 /** Offers a passkey to the account that has just signed in with a password, over whichever page comes next. */
-export function PasskeyOfferCard({ isOnboarding = false, hasLists = true }) {
+export function PasskeyOfferCard({ isInShell = true, hasLists = true }) {
   const { isAuthenticated, dbUser } = useAuth()
   const accountId = isAuthenticated ? dbUser?.id || dbUser?.zitadel_user_id : undefined
-  return accountId ? <Offer key={accountId} {...{ accountId, isOnboarding, hasLists }} /> : null
+  return accountId ? <Offer key={accountId} {...{ accountId, isInShell, hasLists }} /> : null
 }
 
 interface OfferProps {
   accountId: string
-  isOnboarding: boolean
+  /** The page is one of the workspace. */
+  isInShell: boolean
   /** Whether the page has the workspace's lists at its left. */
   hasLists: boolean
 }
 
-function Offer({ accountId, isOnboarding, hasLists }: OfferProps) {
+function Offer({ accountId, isInShell, hasLists }: OfferProps) {
   // An offer to another account waits until that one is shown: the passkey would land on this one.
   const [isOpen, setOpen] = useState(() => isWebAuthnSupported() && readPendingPasskeyOffer() === accountId)
   const { isBusy, failure, run } = useSubmission()
@@ -80,8 +81,8 @@ function Offer({ accountId, isOnboarding, hasLists }: OfferProps) {
         'floating fixed bottom-4 flex w-[15rem] max-w-[calc(100vw-2rem)] flex-col gap-3 rounded-xl bg-popover p-4 text-popover-foreground shadow-overlay',
         // In the workspace over the end of the lists, which is mostly empty: people have come to read or to write.
         // Without lists it stands at the other side, and without room for them above, where nobody writes.
-        hasLists && !isOnboarding ? 'sm:left-21' : 'right-4',
-        !isOnboarding && 'max-sm:top-14 max-sm:right-4 max-sm:bottom-auto',
+        isInShell && hasLists ? 'sm:left-21' : 'right-4',
+        isInShell && 'max-sm:top-14 max-sm:right-4 max-sm:bottom-auto',
       )}
       onPointerEnter={() => setHeld(true)}
       onPointerLeave={() => setHeld(false)}

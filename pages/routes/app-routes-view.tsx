@@ -6,7 +6,7 @@ import { useProjects } from '@/core/data/shared-lists'
 import { isDesktopApp } from '@/core/desktop/bridge'
 import { DeepLinkListener } from '@/core/desktop/deep-links'
 import { TitlebarOverlaySync } from '@/core/desktop/title-bar-overlay'
-import { isCallPath, isInRouteGroup, isOnboardingPath, isStandaloneSectionPath } from '@/core/paths'
+import { isCallPath, isInRouteGroup, isStandaloneSectionPath } from '@/core/paths'
 import { FullWindow, RouteLoadingFallback } from './route-loading'
 import { fetchShell, routeTable } from './route-table'
 
@@ -77,7 +77,7 @@ export function AppRoutesView() {
         >
           {!isCallPath(pathname) && (
             <PasskeyOfferCard
-              isOnboarding={isOnboardingPath(pathname)}
+              isInShell={isInRouteGroup(pathname, 'DASHBOARD')}
               hasLists={!isStandaloneSectionPath(pathname)}
             />
           )}

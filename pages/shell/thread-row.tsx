@@ -3,12 +3,13 @@ import { type ReactNode, type RefObject, useCallback, useEffect, useRef, useStat
 import { flushSync } from 'react-dom'
 import { useHasDraft } from '@/core/stores/drafts'
 import { type Rename, RenameField, useRenamedRow } from '@/projects/rename-field'
+import { UnreadCount } from '@/ui/badge'
 import { cn } from '@/ui/cn'
+import { DrawnImage } from '@/ui/drawn-image'
 import { IconButton } from '@/ui/icon-button'
 import { ListRow } from '@/ui/list-row'
 import { ContextMenu, MenuItem, MenuSeparator } from '@/ui/menu'
 import './thread-row.css'
-import { Mark, UnreadDot } from './thread-row-marks'
 
 export interface ThreadRowProps {
   title: string
@@ -169,6 +170,22 @@ export function ThreadRow({
     </ContextMenu>
   )
 }
+
+/** How much of a conversation is unread. Draws nothing for none. */
+function UnreadDot({ count }: { count: number }) {
+  if (count <= 0) return null
+  return (
+    <DrawnImage label={`${count} unread`} title={`${count} unread`} className="flex">
+      <UnreadCount count={count} />
+    </DrawnImage>
+  )
+}
+
+const Mark = ({ label, icon }: { label: string; icon: ReactNode }) => (
+  <DrawnImage label={label} title={label} className="[&_.lucide]:size-3.5">
+    {icon}
+  </DrawnImage>
+)
 
 interface ThreadButtonProps {
   disabled: boolean
