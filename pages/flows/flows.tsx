@@ -3,6 +3,7 @@ import { useMemo, useState } from 'react'
 import { Link, useNavigate } from 'react-router'
 import { toast } from 'sonner'
 import { useAuth } from '@/core/accounts/auth-provider'
+import { useBrowserPanelStore } from '@/core/browser-panel'
 import { outdateFlow } from '@/core/data/shared-lists'
 import { useWorkspaceQuery } from '@/core/data/workspace-query'
 import { flowApi } from '@/core/endpoints/flows'
@@ -52,7 +53,11 @@ function useListedFlows() {
 }
 
 /** A new one takes the place of the one before. */
-const RUN_TOAST = { id: 'flow-run', duration: 6000, position: 'bottom-center' } as const
+const runToast = () => {
+  // In the middle, a site in the browser could cover it.
+  const position = useBrowserPanelStore.getState().open ? undefined : ('bottom-center' as const)
+  return { id: 'flow-run', duration: 6000, position }
+}
 
 const RunToast = ({ flowId, runId }: { flowId: string; runId: string }) => (
   <span className="flex items-center justify-between gap-2.5">
@@ -86,10 +91,10 @@ export function Flows() {
   const start = useCachedMutation({
     mutationFn: (flowId: string) => flowApi.execute(flowId),
     onSuccess: ({ run_id }, flowId) => {
-      toast.success(<RunToast flowId={flowId} runId={run_id} />, RUN_TOAST)
+      toast.success(<RunToast flowId={flowId} runId={run_id} />, runToast())
       void outdate(queryKeys.flows.runs(companyId, flowId), queryKeys.flows.all(companyId))
     },
-    onError: (error) => toast.error(messageOf(error, 'Could not start the run'), RUN_TOAST),
+    onError: (error) => toast.error(messageOf(error, 'Could not start the run'), runToast()),
   })
 
   const newFlowButton = (label: string) => (

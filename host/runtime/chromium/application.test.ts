@@ -14,7 +14,13 @@ it.each([
 ])('has links opened by a program that is there when it does not run: %j', (env, command) => {
   const homePath = mkdtempSync(join(tmpdir(), 'orvel-application-'))
   const commandLine = ['/usr/bin/node', '/app/host.js', 'orvel://auth']
-  const context = { facts: { platform: 'linux', homePath }, env, commandLine, hasDisplay: true } as unknown
+  const context = {
+    facts: { platform: 'linux', homePath },
+    // Without the tools that would tell the desktop of whoever runs this test.
+    env: { ...env, PATH: homePath },
+    commandLine,
+    hasDisplay: true,
+  } as unknown
   new ChromiumApplication(context as ApplicationContext).setAsDefaultProtocolClient('orvel')
   const entry = join(homePath, '.local/share/applications/orvel-links.desktop')
   expect(readFileSync(entry, 'utf8')).toContain(`\nExec=${command} %u\n`)
