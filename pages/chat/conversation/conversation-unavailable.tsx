@@ -7,18 +7,22 @@ import { Button } from '@/ui/button'
 import { CopySnippet } from '@/ui/copy-snippet'
 import { EmptyState } from '@/ui/states'
 import { useDraftKey } from '@/workspace/draft-key'
+import { LoadingNotice } from './conversation-messages'
 import { conversationErrorReason } from '../place/message-links'
 
 interface ConversationUnavailableProps {
+  /** None while it is on its way. */
   error: unknown
   /** As `Conversation` has it. */
   draftName: string | null
+  loading?: string
 }
 
 /** Fills the page of a conversation that can't be opened, or not yet. What was written there stays in reach. */
-export function ConversationUnavailable({ error, draftName }: ConversationUnavailableProps) {
+export function ConversationUnavailable({ error, draftName, loading = '' }: ConversationUnavailableProps) {
   const navigate = useNavigate()
   const [draft] = usePersistedDraft(useDraftKey(draftName))
+  if (!error) return <LoadingNotice text={loading} />
   const reason = conversationErrorReason(error)
   if (reason === null)
     return (

@@ -12,7 +12,6 @@ import { checkName, type MemberEdit } from '@/core/shared-edit'
 import { dmParticipantsLabel } from '@/ui/members'
 import { invokesAgent } from '@/chat/composer/invokes-agent'
 import { Conversation } from '@/chat/conversation/conversation'
-import { LoadingNotice } from '@/chat/conversation/conversation-messages'
 import { NoOrganization, WarningBanner } from '@/chat/conversation/conversation-notices'
 import { useOpenedRecord } from '../parts/follow-others'
 import { useInitialMessage } from '../parts/initial-message'
@@ -63,13 +62,8 @@ function DmPage({ dmId }: { dmId: string }) {
   }
 
   const draftName = `dm:${dmId}`
-  if (!dm) {
-    return error ? (
-      <ConversationUnavailable error={error} draftName={draftName} />
-    ) : (
-      <LoadingNotice text="Loading conversation..." />
-    )
-  }
+  if (!dm)
+    return <ConversationUnavailable error={error} draftName={draftName} loading="Loading conversation..." />
   const isAlone = dm.participant_user_ids.length <= 1
   return (
     <div data-chat-composer-root className="relative flex min-h-0 flex-1 flex-col bg-surface-main">

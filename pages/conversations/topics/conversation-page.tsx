@@ -20,7 +20,6 @@ import { ChannelHashIcon } from '../channel-hash-icon'
 import { invokesAgent } from '@/chat/composer/invokes-agent'
 import { usePersistedModelType } from '@/chat/composer/model-type'
 import { Conversation } from '@/chat/conversation/conversation'
-import { LoadingNotice } from '@/chat/conversation/conversation-messages'
 import { NoOrganization, WarningBanner } from '@/chat/conversation/conversation-notices'
 import { sendConversationMessage } from '@/chat/conversation/send-message'
 import { tellFailure } from '@/ui/tell-failure'
@@ -121,13 +120,8 @@ function ConversationPage({ kind, id }: ConversationPageProps) {
   }
 
   const draftName = isTopic ? `topic:${id}` : null
-  if (!record) {
-    return error ? (
-      <ConversationUnavailable error={error} draftName={draftName} />
-    ) : (
-      <LoadingNotice text="Loading thread..." />
-    )
-  }
+  if (!record)
+    return <ConversationUnavailable error={error} draftName={draftName} loading="Loading thread..." />
   const { title } = record
   return (
     <div className="flex min-h-0 flex-1">
