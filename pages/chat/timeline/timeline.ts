@@ -3,7 +3,6 @@ import { formatDate } from '@/core/time-text'
 import type { ChatMessage } from '../engine/message/chat-message'
 import { isEmptyAssistantMessage } from '../engine/rows/row-changes'
 import { isProgressPayload } from '../engine/rows/stream-events'
-import { newsSince } from './unread-messages'
 import type { SizedRow } from './use-drawn-rows'
 
 /** Messages that follow one another under one avatar and one name. */
@@ -200,13 +199,25 @@ export function groupMessages(
   return items
 }
 
+/** Tells which messages are news for somebody who has read up to that time. */
+export function newsSince(
+  lastReadAt: string | null | undefined,
+  currentUserId: string | null | undefined,
+): (message: ChatMessage) => boolean {
+  const readUntil = lastReadAt ? new Date(lastReadAt).getTime() : Infinity
+  return (message) =>
+    message.timestamp.getTime() > readUntil &&
+    !message.isStreaming &&
+    !(message.isToolCall && !message.message.trim()) &&
+    !(message.isUser && Boolean(currentUserId) && message.senderUserId === currentUserId)
+}
+
 /** The group above which the news begins. */
 export const firstUnreadGroup = (
   items: readonly TimelineItem[],
   lastReadAt: string | null | undefined,
   currentUserId: string | undefined,
 ): MessageGroup | undefined => {
-  if (!lastReadAt) return undefined
   const isNews = newsSince(lastReadAt, currentUserId)
   for (const item of items) if (item.kind === 'group' && item.group.messages.some(isNews)) return item.group
   return undefined

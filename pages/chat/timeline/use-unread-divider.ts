@@ -4,7 +4,7 @@ import { followAttention, hasAttention } from '@/core/attention'
 import type { ChatEngine } from '../engine/chat-engine'
 import type { ChatMessage } from '../engine/message/chat-message'
 import { useChatEngineState } from '../engine/use-engine'
-import { newsSince } from './unread-messages'
+import { newsSince } from './timeline'
 
 /** Where the line above the news stands. */
 interface DividerRecord {

@@ -28,13 +28,12 @@ const afterPendingMarker = (text: string): string => {
   return trimmed.startsWith(PENDING_REPLY_MARKER) ? trimmed.slice(PENDING_REPLY_MARKER.length) : text
 }
 
-/** What of an agent's text is meant for people. */
-export const cleanAgentText = (text: string): string =>
-  stripThinkTags(stripUsageFooter(afterPendingMarker(text))).replace(UNFINISHED_THINK_TAG, '')
-
-/** The same for a text that still grows: the next piece may finish a tag that has begun. */
+/** What of an agent's text is meant for people. While it grows, the next piece may finish a tag that has begun. */
 export const cleanGrowingText = (text: string): string =>
   stripThinkTags(stripUsageFooter(afterPendingMarker(text)))
+
+export const cleanAgentText = (text: string): string =>
+  cleanGrowingText(text).replace(UNFINISHED_THINK_TAG, '')
 
 /** A piece that arrived twice, or late, leaves words behind the end that the text holds already. */
 const hasEchoBehind = (streamed: string, final: string): boolean =>
