@@ -26,8 +26,6 @@ type AgentStdoutEvent =
 const EXIT_TEXT_LIMIT = 300
 const EVENT_NAME = /"(workspace_token_expired|llm_key_expired|git_status_result)"/
 
-export const agentLine = (message: AgentStdinMessage): string => `${JSON.stringify(message)}\n`
-
 /** None for log text, which shares the agent's output with the events. */
 export function parseAgentLine(line: string): Partial<AgentStdoutEvent> | null {
   // Parsing is slow, above all when it fails: an agent that prints a lot of anything else would hold up the host.

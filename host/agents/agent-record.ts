@@ -1,7 +1,7 @@
 /** What the host keeps of an agent. The record outlives its process, until a new start or a stop. */
 import type { ChildProcess } from 'node:child_process'
 
-import { agentLine, type AgentStdinMessage } from './agent-protocol'
+import type { AgentStdinMessage } from './agent-protocol'
 import type { GitSessionStatus, HostAgentStatus } from '../bridge'
 
 export interface LocalAgentRecord {
@@ -37,7 +37,7 @@ export function writeToAgent(
   onWritten?: (error?: Error | null) => void,
 ): boolean {
   if (!process.stdin) throw new Error('The agent has no input')
-  return process.stdin.write(agentLine(message), onWritten)
+  return process.stdin.write(`${JSON.stringify(message)}\n`, onWritten)
 }
 
 /** Whether both tokens are of one person. Tokens that don't tell count as the same person's. */

@@ -17,7 +17,7 @@ describe('a site that asks', () => {
       system: host.runtime.system,
       browser,
       profileId,
-      check: (permission: string) => partition.check(permission, 'https://a.example'),
+      check: (permission: string) => partition.check(permission),
       ask: (permission: string, ...mediaTypes: string[]) =>
         partition.ask({ permission, requestingOrigin: 'https://a.example', mediaTypes }),
       decide: (key: BrowserPermissionKey, decision: BrowserPermissionDecision) =>

@@ -317,9 +317,7 @@ const adaptPartition = (storage: Electron.Session): Partition => ({
       handler({ permission, requestingOrigin, mediaTypes }).then(answer, () => answer(false))
     }),
   setPermissionCheckHandler: (handler) =>
-    storage.setPermissionCheckHandler((_, permission, requestingOrigin) =>
-      handler(permission, requestingOrigin),
-    ),
+    storage.setPermissionCheckHandler((_, permission) => handler(permission)),
   on: (name, listener) => void storage.on(name, (_, item) => listener(adaptDownload(item))),
   clearStorageData: () => storage.clearStorageData(),
   clearCache: () => storage.clearCache(),

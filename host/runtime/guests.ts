@@ -190,7 +190,7 @@ export interface Partition {
   /** A page asks for a feature and waits for the answer. */
   setPermissionRequestHandler(handler: (request: PermissionRequest) => Promise<boolean>): void
   /** Whether the feature is offered to pages at all. */
-  setPermissionCheckHandler(handler: (permission: string, requestingOrigin: string) => boolean): void
+  setPermissionCheckHandler(handler: (permission: string) => boolean): void
   on(name: 'will-download', listener: (item: DownloadItem) => void): void
   /** Cookies, site storage, databases, service workers: everything that sites have kept. */
   clearStorageData(): Promise<void>

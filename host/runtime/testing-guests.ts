@@ -202,7 +202,7 @@ class TestPartition extends Emitter<{ 'will-download': (item: DownloadItem) => v
   readonly cleared: string[] = []
   /** A page asks, as the engine would pass it on. */
   ask: (request: PermissionRequest) => Promise<boolean> = async () => false
-  check: (permission: string, requestingOrigin: string) => boolean = () => false
+  check: (permission: string) => boolean = () => false
 
   setPermissionRequestHandler(handler: TestPartition['ask']): void {
     this.ask = handler

@@ -25,7 +25,8 @@ export async function checkForUpdatesInteractive(host: Host): Promise<void> {
   if (!host.appUpdater) return
   const outcome = describeOutcome(await host.appUpdater.check())
   if (!outcome) return
-  const { accept, ...message } = outcome
+  const { accept, ...rest } = outcome
+  const message = { type: 'info', ...rest } as const
   const window = host.mainWindow.current()
   const { response } = await host.runtime.system.showMessageBox(
     accept
@@ -36,34 +37,28 @@ export async function checkForUpdatesInteractive(host: Host): Promise<void> {
   if (accept && response === 0) await accept.run(host)
 }
 
-interface Outcome extends Omit<MessageBoxOptions, 'buttons'> {
+interface Outcome extends Pick<MessageBoxOptions, 'message' | 'detail'> {
+  type?: 'warning'
   accept?: { label: string; run: (host: Host) => void | Promise<void> }
 }
 
 function describeOutcome({ status, currentVersion, version, message }: AppUpdaterState): Outcome | null {
   switch (status) {
     case 'not-available':
-      return {
-        type: 'info',
-        message: "You're up to date",
-        detail: `Orvel ${currentVersion} is the latest version.`,
-      }
+      return { message: "You're up to date", detail: `Orvel ${currentVersion} is the latest version.` }
     case 'downloading':
       return {
-        type: 'info',
         message: `Orvel ${version} is available`,
         detail: "It's downloading in the background. You'll be able to restart to update when it's ready.",
       }
     case 'ready':
       return {
-        type: 'info',
         message: `Orvel ${version} is ready to install`,
         detail: 'Restart Orvel now to finish updating.',
         accept: { label: 'Restart Now', run: installUpdateNow },
       }
     case 'manual':
       return {
-        type: 'info',
         message: `Orvel ${version} is available`,
         detail: `You have ${currentVersion}. Download the new version to update.`,
         accept: { label: 'Download', run: openUpdateDownload },
@@ -75,11 +70,7 @@ function describeOutcome({ status, currentVersion, version, message }: AppUpdate
         detail: message || 'Please try again later.',
       }
     case 'unsupported':
-      return {
-        type: 'info',
-        message: "Updates aren't available for this build",
-        detail: `Orvel ${currentVersion}`,
-      }
+      return { message: "Updates aren't available for this build", detail: `Orvel ${currentVersion}` }
     default:
       return null
   }

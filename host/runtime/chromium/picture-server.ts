@@ -4,10 +4,10 @@
  * nobody without the secret of a view, which only the window that shows it is told.
  */
 import { randomUUID } from 'node:crypto'
-import { once } from 'node:events'
-import type { AddressInfo } from 'node:net'
 
 import type { WebSocket, WebSocketServer } from 'ws'
+
+import { serveSockets } from './local-sockets'
 
 /** Where a window finds the pictures of a view. */
 export interface PictureSource {
@@ -24,17 +24,12 @@ export class PictureServer {
   #url = ''
 
   async start(): Promise<void> {
-    const { WebSocketServer } = await import('ws')
-    const server = new WebSocketServer({
-      host: '127.0.0.1',
-      port: 0,
-      verifyClient: ({ req }: { req: { headers: NodeJS.Dict<string | string[]> } }) =>
-        this.#feeds.has(String(req.headers['sec-websocket-protocol'])),
-    })
+    const { server, address } = await serveSockets(({ headers }) =>
+      this.#feeds.has(String(headers['sec-websocket-protocol'])),
+    )
     server.on('connection', (window) => this.#feeds.get(window.protocol)?.connect(window))
-    await once(server, 'listening')
     this.#server = server
-    this.#url = `ws://127.0.0.1:${(server.address() as AddressInfo).port}`
+    this.#url = `ws://${address}`
   }
 
   close(): void {

@@ -1,13 +1,10 @@
-export interface Wire {
-  encode: (value: unknown) => string
-  decode: (text: string) => unknown
-}
+export type Wire = ReturnType<typeof createWire>
 
 /**
  * Plain data and byte buffers as text. It runs in the host and, taken as text, in every page: so it names
  * nothing outside itself.
  */
-export function createWire(): Wire {
+export function createWire() {
   const isRecord = (value: unknown): value is Record<string, unknown> =>
     typeof value === 'object' && value !== null && !Array.isArray(value)
 
@@ -44,7 +41,7 @@ export function createWire(): Wire {
   }
 
   return {
-    encode: (value) => JSON.stringify(value, replace),
-    decode: (text) => (text.includes('"$') ? JSON.parse(text, revive) : JSON.parse(text)),
+    encode: (value: unknown): string => JSON.stringify(value, replace),
+    decode: (text: string): unknown => (text.includes('"$') ? JSON.parse(text, revive) : JSON.parse(text)),
   }
 }

@@ -24,7 +24,7 @@ type Setting = 'granted' | 'denied' | 'prompt'
 
 export class GuestPermissions {
   onRequest: (request: PermissionRequest) => Promise<boolean> = async () => false
-  onCheck: (permission: string, requestingOrigin: string) => boolean = () => false
+  onCheck: (permission: string) => boolean = () => false
   #engine: Session | null = null
   #offered = ''
 
@@ -37,7 +37,7 @@ export class GuestPermissions {
 
   /** Pages may look up what is worth asking for. */
   offer(): void {
-    const offered = Object.keys(engineNames).map((kind) => [kind, this.onCheck(kind, '')] as const)
+    const offered = Object.keys(engineNames).map((kind) => [kind, this.onCheck(kind)] as const)
     if (JSON.stringify(offered) === this.#offered) return
     this.#offered = JSON.stringify(offered)
     for (const [kind, isOffered] of offered)

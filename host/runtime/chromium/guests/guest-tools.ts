@@ -4,34 +4,20 @@
  * nobody without the secret in the tools' own address.
  */
 import { randomUUID } from 'node:crypto'
-import { once } from 'node:events'
-import type { AddressInfo } from 'node:net'
 
 import type { WebSocket } from 'ws'
 
 import type { Attachment, Message } from '../connection'
+import { serveSockets } from '../local-sockets'
 import { relaySession } from '../relayed-session'
-import type { ToolsWindow } from './guest-page'
 
-interface GuestTools extends Pick<ToolsWindow, 'reveal'> {
-  /** What the tools' page loads. */
-  url: string
-  close(): void
-}
-
-export async function serveGuestTools({ connection, target }: Attachment): Promise<GuestTools> {
+export async function serveGuestTools({ connection, target }: Attachment) {
   const { sessionId: own } = await connection.root.send('Target.attachToTarget', {
     targetId: target,
     flatten: true,
   })
   const path = `/${randomUUID()}`
-  const { WebSocketServer } = await import('ws')
-  const server = new WebSocketServer({
-    host: '127.0.0.1',
-    port: 0,
-    verifyClient: ({ req }: { req: { url?: string } }) => req.url === path,
-  })
-  await once(server, 'listening')
+  const { server, address } = await serveSockets(({ url }) => url === path)
   let tools: WebSocket | null = null
   /** What they are to show once they can. */
   let wanted: number | null = null
@@ -55,9 +41,9 @@ export async function serveGuestTools({ connection, target }: Attachment): Promi
     wanted = backendNodeId
     if (isReady) tell({ method: 'Overlay.inspectNodeRequested', params: { backendNodeId } })
   }
-  const { port } = server.address() as AddressInfo
   return {
-    url: `devtools://devtools/bundled/devtools_app.html?ws=127.0.0.1:${port}${path}`,
+    /** What the tools' page loads. */
+    url: `devtools://devtools/bundled/devtools_app.html?ws=${address}${path}`,
     reveal,
     close() {
       relayed.end()
