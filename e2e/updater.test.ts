@@ -18,15 +18,15 @@ let folder: string
 let feed: Server
 let desktop: Desktop | undefined
 let digest: string
+let version: string
 beforeEach(async () => {
   folder = mkdtempSync(join(tmpdir(), 'orvel-feed-'))
   digest = createHash('sha512').update(RELEASE).digest('base64')
+  version = '99.0.0'
   const file = () => ({ url: 'Orvel.AppImage', size: RELEASE.length, sha512: digest })
   feed = createServer(({ url = '' }, response) => {
     if (url === '/releases/latest.json')
-      response.end(
-        JSON.stringify({ version: '99.0.0', downloads: { linux: [asset('AppImage'), asset('deb')] } }),
-      )
+      response.end(JSON.stringify({ version, downloads: { linux: [asset('AppImage'), asset('deb')] } }))
     else if (/^\/releases\/latest\/latest-linux.*\.yml$/.test(url))
       response.end(`version: 99.0.0\nfiles:\n  - ${JSON.stringify(file())}\n`)
     else if (url === '/releases/latest/Orvel.AppImage') response.end(RELEASE)
@@ -60,6 +60,16 @@ it('offers a newer package in the menu, which leads to its download', async () =
   await expect.poll(app.updateItem).toBe('Download Orvel v99.0.0…')
   const { openedUrls } = await app.act({ do: 'choose menu item', item: 'app-update' })
   expect(openedUrls).toEqual(['https://releases.example/orvel.deb'])
+})
+
+it('tells that there is nothing newer, in a box that a button closes', async () => {
+  version = '0.0.1'
+  const app = await start()
+  await app.page.waitForLoadState()
+  await app.act({ do: 'choose menu item', item: 'app-update' })
+  const box = app.page.getByRole('alertdialog', { name: "You're up to date" })
+  await box.getByRole('button', { name: 'OK' }).click()
+  await expect.poll(() => box.count()).toBe(0)
 })
 
 it('restarts an AppImage into its next release', async () => {
