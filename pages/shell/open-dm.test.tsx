@@ -53,7 +53,7 @@ test.each<[string, ReactNode, () => Promise<unknown>, (go: NavigateFunction) => 
   await choose()
   await act(async () => leave(navigate()))
   const left = path()
-  await act(async () => answer({ id: 'd' } as DmConversation))
+  await act(async () => answer({ id: 'd', participant_user_ids: ['ada'] } as DmConversation))
   expect(path()).toBe(left)
 })
 
