@@ -9,7 +9,7 @@ import { basename, dirname, join } from 'node:path'
 
 import type { ProjectFilesSyncResult } from '../bridge'
 import { projectWorktreesStashPath, workspaceProjectRoot } from '../workspace-paths'
-import { accessFailure, type BackendAccess } from './backend'
+import type { BackendAccess } from './backend'
 import { fetchLocalCloneCredentials, type LocalCloneCredentials } from './clone-credentials'
 import { joinHistory } from './clone-history'
 import { askGit, gitOk, LOCAL_TIMEOUT_MS, NETWORK_TIMEOUT_MS, runGit } from './git'
@@ -35,24 +35,17 @@ const SETTINGS = [
   'core.autocrlf=false',
 ].flatMap((setting) => ['-c', setting])
 
-const failure = (error: string): ProjectFilesSyncResult => ({
-  success: false,
-  downloaded: 0,
-  skipped: 0,
-  deleted: 0,
-  error,
-})
+const NOTHING = { downloaded: 0, skipped: 0, deleted: 0 }
+
+const failure = (error: string): ProjectFilesSyncResult => ({ success: false, ...NOTHING, error })
 
 const success = (isNew: boolean): ProjectFilesSyncResult => ({
   success: true,
-  downloaded: isNew ? 1 : 0,
-  skipped: isNew ? 0 : 1,
-  deleted: 0,
+  ...NOTHING,
+  ...(isNew ? { downloaded: 1 } : { skipped: 1 }),
 })
 
 export async function ensureLocalGitClone(options: BackendAccess): Promise<ProjectFilesSyncResult> {
-  const missing = accessFailure(options)
-  if (missing) return failure(missing)
   const { workspaceId, projectId } = options
   const root = workspaceProjectRoot(workspaceId, projectId)
   /** Tells the log; answers the sentence for the user. */

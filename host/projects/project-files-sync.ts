@@ -44,10 +44,10 @@ export function syncProjectFiles(options: SyncOptions): Promise<ProjectFilesSync
 }
 
 async function syncProjectFilesOnce(options: SyncOptions): Promise<ProjectFilesSyncResult> {
-  if (options.fileSystemType === 'git') return ensureLocalGitClone(options)
   const counts = { downloaded: 0, skipped: 0, deleted: 0 }
   const missing = accessFailure(options)
   if (missing) return { success: false, ...counts, error: missing }
+  if (options.fileSystemType === 'git') return ensureLocalGitClone(options)
   const { workspaceId, projectId } = options
   const root = workspaceProjectRoot(workspaceId, projectId)
   await mkdir(root, { recursive: true })
