@@ -182,11 +182,13 @@ interface SettingsTableProps {
   /** The class of each column's heading. One with `*:sr-only` is only read out. */
   columns: Readonly<Record<string, string>>
   className?: string
+  /** Said below the headings, where there are no rows. */
+  nothing?: string | false
   /** The rows. */
   children: ReactNode
 }
 
-export const SettingsTable = ({ columns, className, children }: SettingsTableProps) => (
+export const SettingsTable = ({ columns, className, nothing, children }: SettingsTableProps) => (
   <SettingsCard className="@container overflow-x-auto">
     <table className={cn(settingsTableClass, className)}>
       <thead>
@@ -200,6 +202,7 @@ export const SettingsTable = ({ columns, className, children }: SettingsTablePro
       </thead>
       <tbody>{children}</tbody>
     </table>
+    {nothing && <p className="px-4 py-10 text-center text-muted-foreground">{nothing}</p>}
   </SettingsCard>
 )
 

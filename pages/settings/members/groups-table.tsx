@@ -7,7 +7,7 @@ import { ActionsMenu, MenuItem } from '@/ui/menu'
 import { SettingsTable } from '@/ui/settings-rows'
 import { EmptyList } from '@/ui/states'
 import { GrowingRows } from '../growing-rows'
-import { type DirectoryListProps, NothingFound } from './members-table'
+import type { DirectoryListProps } from './members-table'
 
 /** Holds every member by itself. */
 export const isEveryone = ({ name }: OrgGroup): boolean => name === 'Everyone'
@@ -35,10 +35,10 @@ export function GroupsTable({ users, groups, query, onOpen }: Omit<DirectoryList
   const mayManage = usePermissions().can('canManageGroups')
   const counts = useMemo(() => countMembers(users), [users])
   const found = groups.filter(({ name }) => name.toLowerCase().includes(query))
-  if (found.length === 0) return <NothingFound noun="groups" />
   return (
     <SettingsTable
       className="min-w-0"
+      nothing={found.length === 0 && 'No groups match your search'}
       columns={{
         Group: '@min-[26rem]:w-2/5',
         Members: 'w-24',

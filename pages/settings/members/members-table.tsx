@@ -15,9 +15,8 @@ import { IconButton } from '@/ui/icon-button'
 import { orgUserDisplayName } from '@/ui/members'
 import { Menu, MenuItem } from '@/ui/menu'
 import { Select, SelectItems } from '@/ui/select'
-import { SettingsCard, SettingsChip, SettingsTable } from '@/ui/settings-rows'
+import { SettingsChip, SettingsTable } from '@/ui/settings-rows'
 import { Spinner } from '@/ui/spinner'
-import { EmptyState } from '@/ui/states'
 import { Tooltip } from '@/ui/tooltip'
 import type { DirectoryChanges } from './directory-changes'
 import { GrowingRows } from '../growing-rows'
@@ -37,12 +36,6 @@ export interface DirectoryListProps {
   onOpen: (dialog: DirectoryDialog) => void
 }
 
-export const NothingFound = ({ noun }: { noun: string }) => (
-  <SettingsCard className="flex">
-    <EmptyState title={`No ${noun} match your search`} />
-  </SettingsCard>
-)
-
 export const MembersTable = memo(function MembersTable({
   users,
   query,
@@ -50,10 +43,10 @@ export const MembersTable = memo(function MembersTable({
   onOpen,
 }: DirectoryListProps) {
   const found = users.filter(({ name, email }) => `${name ?? ''} ${email}`.toLowerCase().includes(query))
-  if (found.length === 0) return <NothingFound noun="members" />
   return (
     <SettingsTable
       className="min-w-124"
+      nothing={found.length === 0 && 'No members match your search'}
       columns={{
         Name: '',
         Role: 'w-30',
