@@ -3,9 +3,9 @@ import { ArrowUpRight, ChevronLeft, Waypoints } from 'lucide-react'
 import { type ReactNode, useEffect } from 'react'
 import { Link } from 'react-router'
 import { setFlowArtifactTitle } from '@/chat/place/flow-artifacts'
+import { useSchedules } from '@/core/data/shared-lists'
 import { useWorkspaceQuery } from '@/core/data/workspace-query'
 import { flowApi, type FlowRecord } from '@/core/endpoints/flows'
-import { schedulesApi } from '@/core/endpoints/schedules'
 import type { FlowNode } from '@/core/flow-graph'
 import { isRecord } from '@/core/json-record'
 import { flowBuilderPath } from '@/core/paths'
@@ -13,15 +13,12 @@ import { queryKeys } from '@/core/query/query-keys'
 import { formatTime } from '@/core/time-text'
 import { useChange } from '@/core/use-change'
 import { Button, buttonClass } from '@/ui/button'
-import { cn } from '@/ui/cn'
 import { Skeleton } from '@/ui/skeleton'
 import { useFlowBuilderStore } from './builder/flow-store'
 import { FlowCanvasRoot } from './diagram/flow-canvas'
 import { findNode } from './graph/read-graph'
 import { flowNameOf, listFlow } from './list/listed-flow'
 import { StepPanel } from './panels/step-panels'
-
-const frameClass = 'flex min-h-0 flex-1 flex-col'
 
 /** Lends the builder's store to a flow that is only shown, unless the builder itself has taken it over. */
 function useShownFlow(flow: FlowRecord | undefined): void {
@@ -67,23 +64,17 @@ export function FlowArtifactWorkspace({ flowId, revision = 0 }: FlowArtifactWork
       ? findNode(store.graph, store.selectedNodeId)
       : undefined,
   )
-  if (isPending)
-    return (
-      <div className={cn(frameClass, 'gap-3 p-4')}>
-        <Skeleton className="h-6 w-2/5" />
-        <Skeleton className="h-4 w-3/5" />
-        <Skeleton className="min-h-50 flex-1" />
-      </div>
-    )
-  if (!flow)
-    return (
-      <div className={frameClass}>
-        <p className="m-auto p-6 text-muted-foreground">Could not load this flow.</p>
-      </div>
-    )
   return (
-    <div className={frameClass}>
-      {selected ? (
+    <div className="flex min-h-0 flex-1 flex-col">
+      {isPending ? (
+        <div className="flex flex-1 flex-col gap-3 p-4">
+          <Skeleton className="h-6 w-2/5" />
+          <Skeleton className="h-4 w-3/5" />
+          <Skeleton className="min-h-50 flex-1" />
+        </div>
+      ) : !flow ? (
+        <p className="m-auto p-6 text-muted-foreground">Could not load this flow.</p>
+      ) : selected ? (
         <StepView flowId={flowId} node={selected} />
       ) : (
         <FlowView flow={flow} readAt={dataUpdatedAt} />
@@ -92,17 +83,13 @@ export function FlowArtifactWorkspace({ flowId, revision = 0 }: FlowArtifactWork
   )
 }
 
-const OpenBuilderLink = ({ flowId }: { flowId: string }) => (
-  <Link to={flowBuilderPath(flowId)} className={buttonClass()}>
-    Open builder
-    <ArrowUpRight />
-  </Link>
-)
-
 const Header = ({ flowId, children }: { flowId: string; children: ReactNode }) => (
   <header className="flex min-h-14 items-center gap-2 border-b px-4 py-2">
     {children}
-    <OpenBuilderLink flowId={flowId} />
+    <Link to={flowBuilderPath(flowId)} className={buttonClass()}>
+      Open builder
+      <ArrowUpRight />
+    </Link>
   </header>
 )
 
@@ -110,10 +97,7 @@ const countOf = (items: unknown, word: string): string =>
   countText(Array.isArray(items) ? items.length : 0, word)
 
 function FlowView({ flow, readAt }: { flow: FlowRecord; readAt: number }) {
-  const { data: schedules } = useWorkspaceQuery({
-    queryKey: queryKeys.schedules.all,
-    queryFn: () => schedulesApi.list(),
-  })
+  const { data: schedules } = useSchedules()
   const { nodes, edges } = isRecord(flow.version?.trigger) ? flow.version.trigger : {}
   const { isActive } = listFlow(flow, schedules)
   const status = [

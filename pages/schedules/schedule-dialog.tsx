@@ -28,17 +28,9 @@ export type ScheduleForm = Texts & { cron_expression: string; enabled: boolean }
 /** As it is edited. */
 type Draft = Texts & { timing: ScheduleTiming; enabled: boolean }
 
-const newDraft = (): Draft => ({
-  project_id: '',
-  name: '',
-  description: '',
-  timing: parseCronToTiming('0 9 * * *'),
-  timezone: detectTimeZone(),
-  message: '',
-  enabled: true,
-})
+const newSchedule = () => ({ cron_expression: '0 9 * * *', timezone: detectTimeZone(), enabled: true })
 
-const draftOf = ({ cron_expression, timezone, enabled, name, ...schedule }: Schedule): Draft => ({
+const draftOf = ({ cron_expression, timezone, enabled, name, ...schedule }: Partial<Schedule>): Draft => ({
   project_id: schedule.project_id ?? '',
   name: name ?? '',
   description: schedule.description ?? '',
@@ -93,7 +85,7 @@ function OpenScheduleDialog({
 }: Omit<ScheduleDialogProps, 'open'>) {
   const formId = useId()
   const [step, setStep] = useState<StepId>('task')
-  const saved = schedule ? draftOf(schedule) : newDraft()
+  const saved = draftOf(schedule ?? newSchedule())
   const edit = useSharedForm({
     onSaved: () => onOpenChange(false),
     unexplained: "Couldn't save the schedule. Try again.",

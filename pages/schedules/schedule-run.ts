@@ -2,13 +2,12 @@
 import { cutText } from '@/core/cut-text'
 import { withoutDirectionMarks } from '@/core/markup/shown-file-name'
 import type { Schedule } from '@/core/records'
-import { formatShortDateTime, type Timestamp } from '@/core/time-text'
+import { formatShortDateTime } from '@/core/time-text'
 
 export const scheduleName = ({ name }: Pick<Schedule, 'name'>): string =>
   withoutDirectionMarks(name) || 'Untitled schedule'
 
-export const formatScheduleTime = (time: Timestamp, timeZone?: string): string =>
-  formatShortDateTime(time, timeZone)
+export const formatScheduleTime = formatShortDateTime
 
 /** Until now for a run that still goes on; empty for a time that nobody knows. */
 export function formatScheduleRunDuration(start: string, end?: string | null): string {

@@ -3,7 +3,6 @@ import dayjs from 'dayjs'
 import advancedFormat from 'dayjs/plugin/advancedFormat'
 import timezonePlugin from 'dayjs/plugin/timezone'
 import utcPlugin from 'dayjs/plugin/utc'
-import { lookUp } from '@/core/look-up'
 
 dayjs.extend(advancedFormat)
 dayjs.extend(utcPlugin)
@@ -142,20 +141,14 @@ function parseShiftAmount(text: string): { amount: number; unit: ShiftUnit } | u
   return unit && { amount: Number(amount), unit }
 }
 
-const NAMED_FORMATS: Record<string, DateOutputFormat> = {
-  iso: 'iso',
-  rfc3339: 'iso',
-  date: 'date',
-  time: 'time',
-  datetime: 'datetime',
-  unix: 'unix',
-  unix_ms: 'unix_ms',
-}
+/** What a step is called after, but for the one that takes a pattern. */
+const isFormatName = (name: string): name is DateOutputFormat =>
+  name !== 'custom' && Object.hasOwn(DATE_OUTPUT_FORMATS, name)
 
 /** What one step of a chain does to a date; nothing for a step that does something else. */
 function readDateStep({ name, args, call }: ChainStep): DateTransform | undefined {
-  const format = lookUp(NAMED_FORMATS, name)
-  if (format) return { format, pattern: undefined }
+  const format = name === 'rfc3339' ? 'iso' : name
+  if (isFormatName(format)) return { format, pattern: undefined }
   const [arg] = args
   if (!call || arg === undefined || args.length > 1) return undefined
   switch (name) {
