@@ -83,54 +83,30 @@ interface ModeFieldsProps {
   change: Change
 }
 
-function ModeFields({ value, change }: ModeFieldsProps) {
+function ModeFields(fields: ModeFieldsProps) {
+  const { value, change } = fields
   switch (value.mode) {
     case 'minutes':
-      return (
-        <CountField
-          label="Run every"
-          unit="minutes"
-          value={value.minuteInterval}
-          max={59}
-          onChange={(minuteInterval) => change({ minuteInterval })}
-        />
-      )
+      return <CountField {...fields} name="minuteInterval" label="Run every" unit="minutes" max={59} />
     case 'hours':
       return (
         <div className="grid grid-cols-2 gap-4">
-          <CountField
-            label="Run every"
-            unit="hours"
-            value={value.hourInterval}
-            max={23}
-            onChange={(hourInterval) => change({ hourInterval })}
-          />
-          <CountField
-            label="At minute"
-            value={value.hourMinute}
-            min={0}
-            max={59}
-            onChange={(hourMinute) => change({ hourMinute })}
-          />
+          <CountField {...fields} name="hourInterval" label="Run every" unit="hours" max={23} />
+          <CountField {...fields} name="hourMinute" label="At minute" min={0} max={59} />
         </div>
       )
     case 'days':
       return (
         <>
-          <TimeField value={value} change={change} />
+          <TimeField {...fields} />
           <WeekdayField days={value.daysOfWeek} onChange={(daysOfWeek) => change({ daysOfWeek })} />
         </>
       )
     case 'monthly':
       return (
         <div className="grid grid-cols-2 gap-4">
-          <CountField
-            label="Day of month"
-            value={value.dayOfMonth}
-            max={31}
-            onChange={(dayOfMonth) => change({ dayOfMonth })}
-          />
-          <TimeField value={value} change={change} />
+          <CountField {...fields} name="dayOfMonth" label="Day of month" max={31} />
+          <TimeField {...fields} />
         </div>
       )
     case 'custom':
@@ -159,31 +135,34 @@ const TimeField = ({ value, change }: ModeFieldsProps) => (
   </Field>
 )
 
-interface CountFieldProps {
+interface CountFieldProps extends ModeFieldsProps {
+  name: 'minuteInterval' | 'hourInterval' | 'hourMinute' | 'dayOfMonth'
   label: string
   unit?: string
-  value: number
   /** What an empty field means, too. */
   min?: number
   max: number
-  onChange: (value: number) => void
 }
 
-const CountField = ({ label, unit, value, min = 1, max, onChange }: CountFieldProps) => (
-  <Field
-    label={label}
-    error={
-      (value < min || value > max || !Number.isInteger(value)) && `Enter a number from ${min} to ${max}.`
-    }
-  >
-    <div className="flex items-center gap-2">
-      <div className="w-20">
-        <NumberInput value={value} min={min} max={max} onValueChange={(next) => onChange(next || min)} />
+function CountField({ value, change, name, label, unit, min = 1, max }: CountFieldProps) {
+  const count = value[name]
+  const isWrong = count < min || count > max || !Number.isInteger(count)
+  return (
+    <Field label={label} error={isWrong && `Enter a number from ${min} to ${max}.`}>
+      <div className="flex items-center gap-2">
+        <div className="w-20">
+          <NumberInput
+            value={count}
+            min={min}
+            max={max}
+            onValueChange={(next) => change({ [name]: next || min })}
+          />
+        </div>
+        {unit && <span className="text-muted-foreground">{unit}</span>}
       </div>
-      {unit && <span className="text-muted-foreground">{unit}</span>}
-    </div>
-  </Field>
-)
+    </Field>
+  )
+}
 
 const DAY_PRESETS = [
   { label: 'Every day', days: ALL_WEEKDAYS },

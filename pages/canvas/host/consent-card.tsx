@@ -1,7 +1,7 @@
 import { ShieldCheck } from 'lucide-react'
-import { type ReactNode, useEffect, useRef, useState } from 'react'
+import { type ReactNode, useEffect, useRef } from 'react'
 import { type CanvasCapability, type CanvasDetail, canvasesApi } from '@/core/endpoints/canvases'
-import { messageOf } from '@/core/message-of'
+import { useCachedMutation } from '@/core/query/use-cached-mutation'
 import { Button } from '@/ui/button'
 import { Spinner } from '@/ui/spinner'
 import { FailureLine } from '@/ui/states'
@@ -19,41 +19,28 @@ export function CanvasConsentCard({ detail, onRefresh }: CanvasConsentCardProps)
   const { artifact, version, capabilities, viewer } = detail
   const { personal, shared } = version.manifest?.storage ?? {}
   const asksForNothing = capabilities.length === 0 && !personal && !shared
-  const [isGranting, setGranting] = useState(false)
-  const [failure, setFailure] = useState<string | null>(null)
-
-  const grant = async () => {
-    setFailure(null)
-    setGranting(true)
-    try {
-      await canvasesApi.grant(artifact.id, version.manifest_hash)
-      onRefresh()
-    } catch (thrown) {
-      const hasChanged = errorCodeOf(thrown) === 'artifact_updated'
-      setFailure(
-        hasChanged
-          ? 'The canvas changed — review it again.'
-          : messageOf(thrown, "Couldn't allow this canvas."),
-      )
-      if (hasChanged) onRefresh()
-    }
-    setGranting(false)
-  }
+  const { isPending, error, failure, mutate } = useCachedMutation({
+    mutationFn: () => canvasesApi.grant(artifact.id, version.manifest_hash),
+    onSuccess: onRefresh,
+    onError: (thrown) => errorCodeOf(thrown) === 'artifact_updated' && onRefresh(),
+    unexplained: "Couldn't allow this canvas.",
+  })
+  const reason = errorCodeOf(error) === 'artifact_updated' ? 'The canvas changed — review it again.' : failure
 
   const hasBegun = useRef(false)
   useEffect(() => {
     if (!asksForNothing || hasBegun.current) return
     hasBegun.current = true
-    void grant()
+    mutate()
   })
 
   if (asksForNothing)
-    return failure === null ? (
+    return reason === undefined ? (
       <CanvasStatusMessage icon={<Spinner />}>Opening canvas…</CanvasStatusMessage>
     ) : (
       <div role="alert" className="m-auto flex flex-col items-center gap-3 p-6 text-center">
-        <p className="text-danger">{failure}</p>
-        <Button busy={isGranting} onClick={() => void grant()}>
+        <p className="text-danger">{reason}</p>
+        <Button busy={isPending} onClick={() => mutate()}>
           Try again
         </Button>
       </div>
@@ -87,8 +74,8 @@ export function CanvasConsentCard({ detail, onRefresh }: CanvasConsentCardProps)
           </Section>
         )}
         <MissingAccessBanner variant="card" detail={detail} onRefresh={onRefresh} />
-        <FailureLine>{failure}</FailureLine>
-        <Button variant="primary" busy={isGranting} className="self-end" onClick={() => void grant()}>
+        <FailureLine>{reason}</FailureLine>
+        <Button variant="primary" busy={isPending} className="self-end" onClick={() => mutate()}>
           Allow
         </Button>
       </section>

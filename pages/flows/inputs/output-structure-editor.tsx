@@ -1,5 +1,4 @@
 import { ArrowDown, ArrowUp, Plus, Trash2 } from 'lucide-react'
-import { useState } from 'react'
 import { Button } from '@/ui/button'
 import { Switch } from '@/ui/choice'
 import { IconButton } from '@/ui/icon-button'
@@ -15,6 +14,7 @@ import {
 } from '../graph/schema-fields'
 import { KeyInput } from './key-input'
 import { NoFields } from './schema-fields-view'
+import { useMoreFields } from './use-first-fields'
 
 interface OutputStructureEditorProps {
   fields: readonly SchemaField[]
@@ -25,8 +25,6 @@ interface OutputStructureEditorProps {
 }
 
 const DEEPEST = 3
-
-const STEP = 30
 
 function withType(field: SchemaField, type: FieldType): SchemaField {
   const { children, itemType, ...rest } = field
@@ -42,7 +40,7 @@ const withItemType = (field: SchemaField, itemType: ItemType): SchemaField => ({
 
 /** Puts together what a step takes or hands on, field by field. */
 export function OutputStructureEditor({ fields, onChange, label, depth = 0 }: OutputStructureEditorProps) {
-  const [most, setMost] = useState(STEP)
+  const { most, setMost, more } = useMoreFields()
   const replace = (place: number, field: SchemaField) => onChange(fields.with(place, field))
   const move = (place: number, to: number) =>
     onChange(fields.with(place, fields[to]!).with(to, fields[place]!))
@@ -128,9 +126,7 @@ export function OutputStructureEditor({ fields, onChange, label, depth = 0 }: Ou
         </div>
       ))}
       {fields.length > most ? (
-        <Button variant="ghost" onClick={() => setMost(most + STEP)} className="self-start">
-          Show more fields
-        </Button>
+        more
       ) : (
         <Button
           variant="ghost"

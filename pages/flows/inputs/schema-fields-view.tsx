@@ -1,6 +1,5 @@
-import { useMemo, useState } from 'react'
+import { useMemo } from 'react'
 import type { JsonRecord } from '@/core/json-record'
-import { Button } from '@/ui/button'
 import {
   describedProperties,
   resolveSchemaRef,
@@ -8,6 +7,7 @@ import {
   schemaTypeLabel,
   schemaTypeOf,
 } from '../graph/schema-fields'
+import { useMoreFields } from './use-first-fields'
 
 interface SchemaRow extends SchemaProperty {
   /** Tells it from all others of the schema. */
@@ -51,11 +51,9 @@ interface SchemaFieldsViewProps {
   empty?: string
 }
 
-const STEP = 100
-
 /** What a step takes or hands on, to be read. */
 export function SchemaFieldsView({ schema, empty = 'No fields defined.' }: SchemaFieldsViewProps) {
-  const [most, setMost] = useState(STEP)
+  const { most, more } = useMoreFields(100)
   const { rows, hasMore } = useMemo(() => schemaRows(schema, most), [schema, most])
   if (rows.length === 0) return <NoFields>{empty}</NoFields>
   return (
@@ -63,13 +61,7 @@ export function SchemaFieldsView({ schema, empty = 'No fields defined.' }: Schem
       {rows.map((row) => (
         <SchemaFieldRow key={row.path} row={row} />
       ))}
-      {hasMore && (
-        <li className="p-1.5">
-          <Button variant="ghost" size="sm" onClick={() => setMost(most + STEP)}>
-            Show more fields
-          </Button>
-        </li>
-      )}
+      {hasMore && <li className="p-1.5">{more}</li>}
     </ul>
   )
 }

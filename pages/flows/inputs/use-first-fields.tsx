@@ -1,18 +1,23 @@
 import { useState } from 'react'
 import { Button } from '@/ui/button'
 
-const STEP = 30
+/** For a schema of any width: how many of its fields to draw, and a button for more. */
+export function useMoreFields(step = 30) {
+  const [most, setMost] = useState(step)
+  const more = (
+    <Button variant="ghost" onClick={() => setMost(most + step)} className="self-start">
+      Show more fields
+    </Button>
+  )
+  return { most, setMost, more }
+}
 
-/** For a schema of any width: its first fields, all that must be filled in, and a button for more. */
+/** The first fields of a form with all that must be filled in. */
 export function useFirstFields<Field extends { required?: boolean }>(fields: readonly Field[]) {
-  const [most, setMost] = useState(STEP)
+  const { most, more } = useMoreFields()
   const hasMore = fields.length > most
   return {
     drawn: hasMore ? fields.filter(({ required }, place) => required || place < most) : fields,
-    more: hasMore && (
-      <Button variant="ghost" onClick={() => setMost(most + STEP)} className="self-start">
-        Show more fields
-      </Button>
-    ),
+    more: hasMore && more,
   }
 }

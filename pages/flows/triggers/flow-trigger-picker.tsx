@@ -1,5 +1,12 @@
-import { Plug, Zap } from 'lucide-react'
-import { type ComponentProps, type KeyboardEvent, type ReactNode, useMemo, useState } from 'react'
+import { FileText, List, Plug, Plus, RefreshCw, Search, Trash2, Zap } from 'lucide-react'
+import {
+  type ComponentProps,
+  type KeyboardEvent,
+  type ReactElement,
+  type ReactNode,
+  useMemo,
+  useState,
+} from 'react'
 import { countText } from '@/core/count-text'
 import type { ReadState } from '@/core/query/read-state'
 import { IntegrationLogo } from '@/integrations/integration-logo'
@@ -15,7 +22,6 @@ import { TriggerKindIcon } from '../steps/step-tile'
 import { BUILTIN_TRIGGERS, type BuiltinTrigger, type TriggerChoice } from '../steps/trigger-kinds'
 import { ConnectedAppBrowser, OfferRow, OfferRows, OfferSearch, TriggerPickerSkeleton } from './offers'
 import { type AppEvent, type AppEvents, findTriggers, integrationTriggerGroup } from './trigger-choices'
-import { triggerEventIcon } from './trigger-event-icon'
 
 interface FlowTriggerPickerProps {
   open: boolean
@@ -109,6 +115,21 @@ const BuiltinTriggerRow = ({
     onClick={() => onPick({ kind })}
   />
 )
+
+const EVENT_ICONS: readonly { words: RegExp; icon: ReactElement }[] = [
+  { words: /\b(?:new|created?|added)\b/, icon: <Plus /> },
+  { words: /\b(?:updated?|changed)\b/, icon: <RefreshCw /> },
+  { words: /\b(?:deleted?|removed)\b/, icon: <Trash2 /> },
+  { words: /\b(?:list|all)\b/, icon: <List /> },
+  { words: /\b(?:search|find|query|resolve|ask)\b/, icon: <Search /> },
+  { words: /\b(?:get|read|fetch)\b/, icon: <FileText /> },
+]
+
+/** What an event is about, by the words of its name. */
+const triggerEventIcon = (label: string): ReactElement => {
+  const name = label.toLowerCase()
+  return EVENT_ICONS.find(({ words }) => words.test(name))?.icon ?? <Zap />
+}
 
 /** Among those of other apps, an event shows where it comes from. */
 function IntegrationEventRow({
