@@ -203,7 +203,6 @@ function drawOutline(
   const sizes = new Map(
     graph.nodes.map(({ id }, index): [string, Size] => [id, { w: NODE_WIDTH, h: heights[index]! }]),
   )
-  const routerOf = new Map<string, string>()
   const edges = graph.edges
     .map(canvasEdge)
     .filter(({ source, target }) => sizes.has(source) && sizes.has(target))
@@ -223,7 +222,6 @@ function drawOutline(
     const own = leaving.get(node.id) ?? []
     const isBranching = isBranchingNodeType(node.type)
     const joinEnd = { id: joinEndId(node.id), ahead: joinAhead }
-    routerOf.set(joinEnd.id, node.id)
     items.push({
       ...item(node.id, sizes.get(node.id)!),
       isBranching,
@@ -256,21 +254,20 @@ function drawOutline(
       },
     ]),
   )
-  const joinEnds = [...joins.keys()]
   return {
     boxes,
     joined: new Set([...joins.values()].flat()),
     extras: [
       ...stubs.map((stub) => place(stub, STUB_SIZE)),
-      ...joinEnds.map((id) =>
-        place(stillNode(id, 'joinEnd', { routerId: routerOf.get(id)! }), JOIN_END_SIZE),
+      ...[...joins.keys()].map((routerId) =>
+        place(stillNode(joinEndId(routerId), 'joinEnd', { routerId }), JOIN_END_SIZE),
       ),
     ],
     edges: [
       ...edges.map((edge) => ({ ...edge, data: { ...edge.data, ...runs.get(edge) } })),
       ...stubs.map(({ id, data }) => linkTo(`e-stub-${id}`, data.routerId, id, 'fan')),
-      ...joinEnds.flatMap((id) =>
-        joins.get(id)!.map((end) => linkTo(`e-join-${routerOf.get(id)}-${end}`, end, id, 'join')),
+      ...[...joins].flatMap(([routerId, ends]) =>
+        ends.map((end) => linkTo(`e-join-${routerId}-${end}`, end, joinEndId(routerId), 'join')),
       ),
     ],
   }

@@ -44,7 +44,7 @@ interface Placement<Way> {
   lanes: Map<Way, number>
   /** The other ways that lead to where several come together. */
   meeting: Set<Way>
-  /** What each join end ends: last steps, and the join ends of routers further in. */
+  /** What the join end of a step ends, by the step: last steps, and the join ends of routers further in. */
   joins: Map<string, string[]>
 }
 
@@ -232,7 +232,7 @@ export function placeSteps<Way extends WayToPlace>(
     if (step.joinEnd && step.joined) {
       const { ahead, ends } = step.joined
       placement.places.set(step.joinEnd.id, { ahead: place.ahead + ahead, aside: place.aside })
-      placement.joins.set(step.joinEnd.id, ends)
+      placement.joins.set(step.id, ends)
     }
   }
   for (const way of ways) {

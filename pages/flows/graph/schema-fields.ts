@@ -96,38 +96,31 @@ export function schemaFieldPaths(schema: unknown, prefix = '', root: unknown = s
   const mayEnter = (schema: unknown) =>
     !open.has(schema) && open.size < MAX_FIELD_DEPTH && found.length < MAX_FIELD_PATHS
 
-  const walk = (unresolved: unknown, path: string) => {
+  const walk = (unresolved: unknown, path: string, isProperty: boolean) => {
     const schema = resolveSchemaRef(unresolved, root)
-    if (!isRecord(schema)) return
-    if (isList(schema)) walkList(schema, path || 'items')
-    else if (isRecord(schema['properties']) && mayEnter(schema)) walkProperties(schema, path)
-    else if (path) emit(path, schemaTypeOf(schema))
+    if (isRecord(schema) && isList(schema)) {
+      walkList(schema, path || 'items')
+      return
+    }
+    const hasFields = isRecord(schema) && isRecord(schema['properties']) && mayEnter(schema)
+    // An item of a list is there by its fields, if it has any.
+    if (isProperty || (path && isRecord(schema) && !hasFields)) emit(path, schemaTypeOf(schema))
+    if (!hasFields) return
+    open.add(schema)
+    for (const [name, property] of schemaProperties(schema))
+      walk(property, path ? `${path}.${name}` : name, true)
+    open.delete(schema)
   }
   const walkList = (schema: JsonRecord, path: string) => {
     emit(path, 'array')
     emit(`${path}.length`, 'number')
     if (!mayEnter(schema)) return
     open.add(schema)
-    walk(schema['items'], `${path}.0`)
-    open.delete(schema)
-  }
-  const walkProperties = (schema: JsonRecord, path: string) => {
-    open.add(schema)
-    for (const [name, unresolved] of schemaProperties(schema)) {
-      const property = resolveSchemaRef(unresolved, root)
-      const propertyPath = path ? `${path}.${name}` : name
-      if (isRecord(property) && isList(property)) {
-        walkList(property, propertyPath)
-      } else {
-        emit(propertyPath, schemaTypeOf(property))
-        if (isRecord(property) && isRecord(property['properties']) && mayEnter(property))
-          walkProperties(property, propertyPath)
-      }
-    }
+    walk(schema['items'], `${path}.0`, false)
     open.delete(schema)
   }
 
-  walk(schema, prefix)
+  walk(schema, prefix, false)
   return found
 }
 

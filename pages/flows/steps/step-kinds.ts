@@ -9,7 +9,7 @@ import { delayStep } from './kinds/delay'
 import { httpStep } from './kinds/http'
 import { loopStep } from './kinds/loop'
 import { messageStep } from './kinds/message'
-import { ifStep, routerStep, switchStep } from './kinds/router'
+import { ifStep, OTHERWISE, routerStep, switchStep } from './kinds/router'
 import { storeStep } from './kinds/store'
 import { subFlowStep } from './kinds/sub-flow'
 import { triggerStep } from './kinds/trigger'
@@ -66,11 +66,9 @@ export function outputSchemaOf({ type, config }: FlowNode, ofTool?: unknown): un
 export const flowNodeBranches = (node: Pick<FlowNode, 'type' | 'config'>): FlowBranch[] =>
   stepKind(node.type).branches?.(node.config) ?? []
 
-const BRANCH_TITLES = new Map([
-  ['default', 'Otherwise'],
-  ['body', 'Body'],
-  ['done', 'Done'],
-])
+const BRANCH_TITLES = new Map(
+  [OTHERWISE, ...loopStep.branches!({})].map(({ label, title }) => [label, title]),
+)
 
 /** What an edge shows of its label. */
 export const edgeDisplayLabel = (label: unknown): string | undefined =>

@@ -3,7 +3,7 @@ import type { FlowNode } from '@/core/flow-graph'
 import { isFilledText, isRecord, type JsonRecord, textValue } from '@/core/json-record'
 import { type CheckedStep, type FlowBranch, isBlank, type StepKind } from '../step-kind'
 
-const OTHERWISE: FlowBranch = { label: 'default', title: 'Otherwise' }
+export const OTHERWISE: FlowBranch = { label: 'default', title: 'Otherwise' }
 
 /** As they are stored: a graph of any age may hold anything there. */
 export const routerCases = ({ cases }: JsonRecord): readonly JsonRecord[] =>
