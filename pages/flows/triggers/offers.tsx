@@ -117,7 +117,7 @@ export function ConnectedAppBrowser<
               title={label}
               selected={key === chosen.key}
               onClick={() => onChoose(key)}
-              className="text-foreground"
+              className="text-foreground has-[[aria-current]]:bg-selected"
             >
               {label}
             </ListRow>

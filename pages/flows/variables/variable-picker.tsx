@@ -74,7 +74,7 @@ export function VariablePicker({ options, ...choice }: VariablePickerProps) {
                 title={title}
                 selected={key === chosen.key}
                 onClick={() => setChosenKey(key)}
-                className="text-foreground"
+                className="text-foreground has-[[aria-current]]:bg-selected"
               >
                 {title}
               </ListRow>
