@@ -61,59 +61,11 @@ interface FlowState {
   past: UndoEntry[]
 }
 
-interface FlowActions {
-  setFlow: (flow: FlowRecord, options?: { readOnly?: boolean }) => void
-  reset: () => void
-
-  selectNode: (id: string | null) => void
-  /** The same, and the keyboard goes on in its settings. */
-  openSettings: (id: string) => void
-  openPalette: () => void
-  closePalette: () => void
-  openPickerAppend: (fromId: string, x: number, y: number, label?: string | null) => void
-  openPickerAppendJoin: (branchingId: string, x: number, y: number) => void
-  openPickerSplice: (from: string, to: string, label: string | null, x: number, y: number) => void
-  openPickerReplace: (id: string, x: number, y: number) => void
-  closePicker: () => void
-  openTriggerPicker: () => void
-  closeTriggerPicker: () => void
-  setLastRunResult: (run: FlowRun | null) => void
-
-  /** Gives the new step's id. It has no edges yet. */
-  addNode: (
-    type: string,
-    config: Record<string, unknown>,
-    name?: string,
-    actionSchema?: FlowActionSchema,
-  ) => string
-  removeNode: (id: string) => void
-  copyNode: (id: string) => void
-  /** Gives the new step's id, or null when nothing was pasted. */
-  pasteAfter: (id: string) => string | null
-  replaceNode: (id: string, step: NewStep) => void
-  setActionSchema: (id: string, schema: FlowActionSchema) => void
-  /** A member without a value takes that setting away. */
-  updateNodeConfig: (id: string, patch: Record<string, unknown>) => void
-  updateNodeName: (id: string, name: string) => void
-  connectNodes: (from: string, to: string, label?: string | null) => void
-  connectAfterBranching: (branchingId: string, id: string) => void
-  removeEdge: (from: string, to: string, label?: string | null) => void
-  setDisplayName: (name: string) => void
-
-  /** Takes over what an agent made of the flow, as one change that can be undone. */
-  applyAiResult: (result: {
-    graph: Partial<FlowGraph>
-    displayName?: string | null
-    selectNodeId?: string | null
-  }) => void
-  undo: () => void
-  canUndo: () => boolean
-
-  /** Settles when everything is saved or has failed; a failure stands in `saveError`. */
-  saveFlow: () => Promise<void>
+interface AiResult {
+  graph: Partial<FlowGraph>
+  displayName?: string | null
+  selectNodeId?: string | null
 }
-
-type FlowBuilderStore = FlowState & FlowActions
 
 const MOST_UNDO_ENTRIES = 30
 
@@ -174,7 +126,7 @@ export function sharedFlow(flowId: string): SharedFlow {
   return flow
 }
 
-export const useFlowBuilderStore = createAtomStore<FlowBuilderStore>()((set, get) => {
+function flowActions(set: (changes: Partial<FlowState>) => void, get: () => FlowState) {
   const markFlowDraft = () => {
     const { readOnly, flowId, displayName, graph } = get()
     if (!readOnly && flowId !== null) sharedFlow(flowId).edit({ displayName, graph })
@@ -192,50 +144,56 @@ export const useFlowBuilderStore = createAtomStore<FlowBuilderStore>()((set, get
     set({ picker, selectedNodeId })
 
   return {
-    ...emptyBuilder(),
-    picker: null,
-    isSaving: false,
-    lastSavedAt: null,
-
-    setFlow(flow, { readOnly = false } = {}) {
+    setFlow(flow: FlowRecord, { readOnly = false } = {}) {
       const edited = editedFlow(flow)
       if (!readOnly) sharedFlow(flow.id).begin(edited)
       set({ ...emptyBuilder(), flowId: flow.id, ...edited, readOnly })
     },
     reset: () => set(emptyBuilder()),
 
-    selectNode: (selectedNodeId) =>
+    selectNode: (selectedNodeId: string | null) =>
       set({
         selectedNodeId,
         settingsRequest: selectedNodeId === null ? null : { takesFocus: false },
         showPalette: false,
       }),
-    openSettings: (selectedNodeId) =>
+    /** The same, and the keyboard goes on in its settings. */
+    openSettings: (selectedNodeId: string) =>
       set({ selectedNodeId, settingsRequest: { takesFocus: true }, showPalette: false }),
     openPalette: () => set({ showPalette: true, selectedNodeId: null }),
     closePalette: () => set({ showPalette: false }),
-    openPickerAppend: (appendFrom, x, y, label) =>
+    openPickerAppend: (appendFrom: string, x: number, y: number, label?: string | null) =>
       openPicker({ x, y, appendFrom, appendLabel: label ?? null }),
-    openPickerAppendJoin: (appendJoinFrom, x, y) => openPicker({ x, y, appendJoinFrom }),
-    openPickerSplice: (from, to, label, x, y) => openPicker({ x, y, splice: { from, to, label } }),
-    openPickerReplace: (replaceNodeId, x, y) => openPicker({ x, y, replaceNodeId }, replaceNodeId),
+    openPickerAppendJoin: (appendJoinFrom: string, x: number, y: number) =>
+      openPicker({ x, y, appendJoinFrom }),
+    openPickerSplice: (from: string, to: string, label: string | null, x: number, y: number) =>
+      openPicker({ x, y, splice: { from, to, label } }),
+    openPickerReplace: (replaceNodeId: string, x: number, y: number) =>
+      openPicker({ x, y, replaceNodeId }, replaceNodeId),
     closePicker: () => set({ picker: null }),
     openTriggerPicker: () => set({ triggerPickerOpen: true, picker: null }),
     closeTriggerPicker: () => set({ triggerPickerOpen: false }),
-    setLastRunResult: (lastRunResult) => set({ lastRunResult }),
+    setLastRunResult: (lastRunResult: FlowRun | null) => set({ lastRunResult }),
 
-    addNode(type, config, name = flowNodeTypeLabel(type), actionSchema) {
+    /** Gives the new step's id. It has no edges yet. */
+    addNode(
+      type: string,
+      config: Record<string, unknown>,
+      name = flowNodeTypeLabel(type),
+      actionSchema?: FlowActionSchema,
+    ): string {
       const id = newFlowNodeId()
       edit((graph) => addStep(graph, id, { type, name, config, actionSchema }))
       return id
     },
-    removeNode: (id) =>
+    removeNode: (id: string) =>
       edit((graph) => removeStep(graph, id), get().selectedNodeId === id ? { selectedNodeId: null } : {}),
-    copyNode(id) {
+    copyNode(id: string) {
       const clipboard = copyOfStep(get().graph, id)
       if (clipboard) set({ clipboard })
     },
-    pasteAfter(id) {
+    /** Gives the new step's id, or null when nothing was pasted. */
+    pasteAfter(id: string): string | null {
       const { clipboard, graph } = get()
       const newId = newFlowNodeId()
       const grown = clipboard && insertAfter(graph, id, newId, structuredClone(clipboard))
@@ -243,21 +201,26 @@ export const useFlowBuilderStore = createAtomStore<FlowBuilderStore>()((set, get
       edit(() => grown, { selectedNodeId: newId, showPalette: false, picker: null })
       return newId
     },
-    replaceNode: (id, step) =>
+    replaceNode: (id: string, step: NewStep) =>
       edit((graph) => replaceStep(graph, id, step), { selectedNodeId: id, showPalette: false, picker: null }),
-    setActionSchema: (id, schema) => edit((graph) => setSchema(graph, id, schema)),
-    updateNodeConfig: (id, patch) => edit((graph) => changeConfig(graph, id, patch)),
-    updateNodeName: (id, name) => edit((graph) => renameStep(graph, id, name)),
-    connectNodes: (from, to, label) => edit((graph) => connect(graph, from, to, label)),
-    connectAfterBranching: (branchingId, id) =>
+    setActionSchema: (id: string, schema: FlowActionSchema) => edit((graph) => setSchema(graph, id, schema)),
+    /** A member without a value takes that setting away. */
+    updateNodeConfig: (id: string, patch: Record<string, unknown>) =>
+      edit((graph) => changeConfig(graph, id, patch)),
+    updateNodeName: (id: string, name: string) => edit((graph) => renameStep(graph, id, name)),
+    connectNodes: (from: string, to: string, label?: string | null) =>
+      edit((graph) => connect(graph, from, to, label)),
+    connectAfterBranching: (branchingId: string, id: string) =>
       edit((graph) => connectAfterBranching(graph, branchingId, id)),
-    removeEdge: (from, to, label) => edit((graph) => disconnect(graph, from, to, label)),
-    setDisplayName(displayName) {
+    removeEdge: (from: string, to: string, label?: string | null) =>
+      edit((graph) => disconnect(graph, from, to, label)),
+    setDisplayName(displayName: string) {
       set({ displayName })
       markFlowDraft()
     },
 
-    applyAiResult({ graph, displayName, selectNodeId }) {
+    /** Takes over what an agent made of the flow, as one change that can be undone. */
+    applyAiResult({ graph, displayName, selectNodeId }: AiResult) {
       const before = get()
       const opened = openGraph(structuredClone(graph))
       const after = { graph: opened, displayName: displayName?.trim() || before.displayName }
@@ -280,6 +243,7 @@ export const useFlowBuilderStore = createAtomStore<FlowBuilderStore>()((set, get
     },
     canUndo: () => get().past.length > 0,
 
+    /** Settles when everything is saved or has failed; a failure stands in `saveError`. */
     async saveFlow() {
       const { flowId, readOnly, displayName, graph } = get()
       if (flowId === null || readOnly) return
@@ -287,7 +251,17 @@ export const useFlowBuilderStore = createAtomStore<FlowBuilderStore>()((set, get
       await sharedFlow(flowId).flush()
     },
   }
-})
+}
+
+type FlowBuilderStore = FlowState & ReturnType<typeof flowActions>
+
+export const useFlowBuilderStore = createAtomStore<FlowBuilderStore>()((set, get) => ({
+  ...emptyBuilder(),
+  picker: null,
+  isSaving: false,
+  lastSavedAt: null,
+  ...flowActions(set, get),
+}))
 
 /** Shows a flow as it was left, if something of it could not be saved. */
 export function reopenFlow(flowId: string): boolean {
