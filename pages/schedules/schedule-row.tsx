@@ -40,7 +40,8 @@ export function ScheduleRow({
   onSelectRun,
 }: ScheduleRowProps) {
   const runsId = useId()
-  const { enabled, project_name: project, last_run_at: lastRun } = schedule
+  const navigate = useNavigate()
+  const { schedule_type, flow_id, enabled, project_name: project, last_run_at: lastRun } = schedule
   const name = scheduleName(schedule)
   const timing = describeCron(schedule.cron_expression, schedule.timezone)
   const ran = formatScheduleTime(lastRun)
@@ -70,7 +71,7 @@ export function ScheduleRow({
               />
               <span className={cn('truncate font-medium', !enabled && 'text-muted-foreground')}>{name}</span>
             </button>
-            <Badge>{schedule.schedule_type === 'flow' ? 'Flow' : 'Prompt'}</Badge>
+            <Badge>{schedule_type === 'flow' ? 'Flow' : 'Prompt'}</Badge>
           </div>
           <p className="truncate pl-6 text-xs text-muted-foreground @4xl:hidden">
             {[project, timing, ran && `Last ${ran}`].filter(Boolean).join(' · ')}
@@ -89,7 +90,20 @@ export function ScheduleRow({
           </Switch>
         </span>
         <span className="relative z-1">
-          <ScheduleMenu schedule={schedule} onEdit={onEdit} onDelete={onDelete} />
+          <ActionsMenu label={`Actions for ${name}`}>
+            {schedule_type === 'flow' && flow_id ? (
+              <MenuItem icon={<Workflow />} onSelect={() => void navigate(flowBuilderPath(flow_id))}>
+                Edit in flow
+              </MenuItem>
+            ) : (
+              <MenuItem icon={<Pencil />} onSelect={onEdit}>
+                Edit
+              </MenuItem>
+            )}
+            <MenuItem icon={<Trash2 />} danger onSelect={onDelete}>
+              Delete
+            </MenuItem>
+          </ActionsMenu>
         </span>
       </div>
       {isExpanded && (
@@ -98,30 +112,5 @@ export function ScheduleRow({
         </div>
       )}
     </li>
-  )
-}
-
-function ScheduleMenu({
-  schedule,
-  onEdit,
-  onDelete,
-}: Pick<ScheduleRowProps, 'schedule' | 'onEdit' | 'onDelete'>) {
-  const navigate = useNavigate()
-  const { schedule_type, flow_id } = schedule
-  return (
-    <ActionsMenu label={`Actions for ${scheduleName(schedule)}`}>
-      {schedule_type === 'flow' && flow_id ? (
-        <MenuItem icon={<Workflow />} onSelect={() => void navigate(flowBuilderPath(flow_id))}>
-          Edit in flow
-        </MenuItem>
-      ) : (
-        <MenuItem icon={<Pencil />} onSelect={onEdit}>
-          Edit
-        </MenuItem>
-      )}
-      <MenuItem icon={<Trash2 />} danger onSelect={onDelete}>
-        Delete
-      </MenuItem>
-    </ActionsMenu>
   )
 }

@@ -1,4 +1,4 @@
-import { CircleAlert, Sparkles, Undo2, Workflow, X } from 'lucide-react'
+import { Sparkles, Undo2, Workflow, X } from 'lucide-react'
 import { useLayoutEffect, useState } from 'react'
 import { usePersistedModelType } from '@/chat/composer/model-type'
 import { Conversation } from '@/chat/conversation/conversation'
@@ -21,7 +21,7 @@ import { queryKeys } from '@/core/query/query-keys'
 import { Button } from '@/ui/button'
 import { IconButton } from '@/ui/icon-button'
 import { Spinner } from '@/ui/spinner'
-import { EmptyState } from '@/ui/states'
+import { EmptyState, FailureNote } from '@/ui/states'
 import { useFlowBuilderStore } from '../builder/flow-store'
 import { useFlowAgentLock } from './use-flow-agent-lock'
 
@@ -78,10 +78,7 @@ export function FlowAiBuilderPanel({ flowId, onClose }: FlowAiBuilderPanelProps)
       {thread !== undefined ? (
         <BuildingConversation flowId={flowId} thread={thread} onBegin={keepThread} />
       ) : isError ? (
-        <p role="alert" className="flex items-center gap-2 px-4 py-2 text-danger">
-          <CircleAlert />
-          Could not open the flow chat.
-        </p>
+        <FailureNote className="m-3">Could not open the flow chat.</FailureNote>
       ) : (
         <Spinner label="Opening the flow chat" className="m-auto" />
       )}

@@ -1,3 +1,4 @@
+import { numericValue } from '@/core/json-record'
 import { Field } from '@/ui/field'
 import { NumberInput } from '@/ui/number-input'
 import { Select, SelectItems } from '@/ui/select'
@@ -5,7 +6,7 @@ import { writeText } from '../inputs/json-text'
 import { TemplateInput } from '../inputs/template-input'
 import { delayOf } from '../steps/kinds/delay'
 import { isTemplate } from '../variables/template-text'
-import { numberOf, PanelNote, useStepConfig, type StepPanelProps } from './panel-parts'
+import { PanelNote, useStepConfig, type StepPanelProps } from './panel-parts'
 
 const DELAY_UNITS = [
   ['seconds', 'Seconds'],
@@ -29,7 +30,7 @@ export function DelayConfigPanel({ node }: StepPanelProps) {
             <NumberInput
               min={0}
               step="any"
-              value={numberOf(delay.amount, 5)}
+              value={numericValue(delay.amount) ?? 5}
               onValueChange={(typed) => change({ amount: typed || 0 })}
             />
           )}

@@ -22,8 +22,6 @@ export const useStepConfig = <Config extends object = JsonRecord>(
   (patch) => useFlowBuilderStore.getState().updateNodeConfig(node.id, { ...patch }),
 ]
 
-export const numberOf = (value: unknown, otherwise: number): number => numericValue(value) ?? otherwise
-
 export const PanelNote = ({ children }: { children: ReactNode }) => (
   <p className="text-sm text-muted-foreground">{children}</p>
 )
@@ -97,7 +95,7 @@ export function TimeoutField({ node, usual, most }: TimeoutFieldProps) {
       <NumberInput
         min={1}
         max={most}
-        value={numberOf(config.timeout_seconds, usual)}
+        value={numericValue(config.timeout_seconds) ?? usual}
         onValueChange={(typed) => change({ timeout_seconds: typed || usual })}
       />
     </Field>

@@ -1,8 +1,9 @@
+import { numericValue } from '@/core/json-record'
 import { Field } from '@/ui/field'
 import { NumberInput } from '@/ui/number-input'
 import { Select, SelectItems } from '@/ui/select'
 import { writeText } from '../inputs/json-text'
-import { Code, numberOf, PanelNote, type StepPanelProps, TemplateField, useStepConfig } from './panel-parts'
+import { Code, PanelNote, type StepPanelProps, TemplateField, useStepConfig } from './panel-parts'
 
 const WEB_SEARCH_CATEGORIES = [
   'general',
@@ -43,7 +44,7 @@ export function WebSearchConfigPanel({ node }: StepPanelProps) {
           <NumberInput
             min={1}
             max={MOST_RESULTS}
-            value={numberOf(config.num_results, USUAL_RESULTS)}
+            value={numericValue(config.num_results) ?? USUAL_RESULTS}
             onValueChange={(typed) => change({ num_results: resultsOf(typed) })}
           />
         </Field>
