@@ -1,8 +1,8 @@
-import { useState } from 'react'
 import { outdateFlow } from '@/core/data/shared-lists'
 import { FlowApiError, flowApi, type FlowRecord } from '@/core/endpoints/flows'
 import { messageOf } from '@/core/message-of'
 import { queryKeys } from '@/core/query/query-keys'
+import { useCachedMutation } from '@/core/query/use-cached-mutation'
 import { useCachedQuery } from '@/core/query/use-cached-query'
 import { useFlowBuilderStore } from '../builder/flow-store'
 import { flowTriggerConfig } from '../builder/stored-graph'
@@ -11,25 +11,22 @@ import { TriggerSwitch } from '../triggers/trigger-switch'
 
 /** The flow is saved first: what is armed is what the builder shows. */
 function useArming(flowId: string) {
-  const [isPending, setPending] = useState(false)
-  const change = async (arm: () => Promise<unknown>) => {
-    setPending(true)
-    try {
+  const { isPending, mutate } = useCachedMutation({
+    async mutationFn(arm: () => Promise<unknown>) {
       await useFlowBuilderStore.getState().saveFlow()
       if (useFlowBuilderStore.getState().saveError !== null) return
       await arm()
       await outdateFlow(flowId)
-    } catch (thrown) {
+    },
+    onError(thrown) {
       if (useFlowBuilderStore.getState().flowId === flowId)
         useFlowBuilderStore.setState({
           saveError: messageOf(thrown instanceof FlowApiError && thrown, 'Could not update flow status'),
           saveErrorDetails: [],
         })
-    } finally {
-      setPending(false)
-    }
-  }
-  return { pending: isPending, onChange: (arm: () => Promise<unknown>) => void change(arm) }
+    },
+  })
+  return { pending: isPending, onChange: mutate }
 }
 
 /** Lets the trigger of the flow start it, or not, where there is something to switch. */
