@@ -18,7 +18,7 @@ async function newFlow(): Promise<string> {
 async function openFlow(id: string) {
   const page = await app.enter()
   // Wide enough for all steps: a panel would lie over the last ones.
-  await page.setViewportSize({ width: 1700, height: 860 })
+  await page.setViewportSize({ width: 2100, height: 860 })
   await page.goto(`/flows/${id}`)
   return page
 }
