@@ -144,7 +144,7 @@ function flowActions(set: (changes: Partial<FlowState>) => void, get: () => Flow
     set({ picker, selectedNodeId })
 
   return {
-    setFlow(flow: FlowRecord, { readOnly = false } = {}) {
+    setFlow: (flow: FlowRecord, { readOnly = false } = {}) => {
       const edited = editedFlow(flow)
       if (!readOnly) sharedFlow(flow.id).begin(edited)
       set({ ...emptyBuilder(), flowId: flow.id, ...edited, readOnly })
@@ -176,24 +176,24 @@ function flowActions(set: (changes: Partial<FlowState>) => void, get: () => Flow
     setLastRunResult: (lastRunResult: FlowRun | null) => set({ lastRunResult }),
 
     /** Gives the new step's id. It has no edges yet. */
-    addNode(
+    addNode: (
       type: string,
       config: Record<string, unknown>,
       name = flowNodeTypeLabel(type),
       actionSchema?: FlowActionSchema,
-    ): string {
+    ): string => {
       const id = newFlowNodeId()
       edit((graph) => addStep(graph, id, { type, name, config, actionSchema }))
       return id
     },
     removeNode: (id: string) =>
       edit((graph) => removeStep(graph, id), get().selectedNodeId === id ? { selectedNodeId: null } : {}),
-    copyNode(id: string) {
+    copyNode: (id: string) => {
       const clipboard = copyOfStep(get().graph, id)
       if (clipboard) set({ clipboard })
     },
     /** Gives the new step's id, or null when nothing was pasted. */
-    pasteAfter(id: string): string | null {
+    pasteAfter: (id: string): string | null => {
       const { clipboard, graph } = get()
       const newId = newFlowNodeId()
       const grown = clipboard && insertAfter(graph, id, newId, structuredClone(clipboard))
@@ -214,13 +214,13 @@ function flowActions(set: (changes: Partial<FlowState>) => void, get: () => Flow
       edit((graph) => connectAfterBranching(graph, branchingId, id)),
     removeEdge: (from: string, to: string, label?: string | null) =>
       edit((graph) => disconnect(graph, from, to, label)),
-    setDisplayName(displayName: string) {
+    setDisplayName: (displayName: string) => {
       set({ displayName })
       markFlowDraft()
     },
 
     /** Takes over what an agent made of the flow, as one change that can be undone. */
-    applyAiResult({ graph, displayName, selectNodeId }: AiResult) {
+    applyAiResult: ({ graph, displayName, selectNodeId }: AiResult) => {
       const before = get()
       const opened = openGraph(structuredClone(graph))
       const after = { graph: opened, displayName: displayName?.trim() || before.displayName }
@@ -234,7 +234,7 @@ function flowActions(set: (changes: Partial<FlowState>) => void, get: () => Flow
       })
       markFlowDraft()
     },
-    undo() {
+    undo: () => {
       const { past, graph, displayName } = get()
       const last = past.at(-1)
       if (!last) return
@@ -244,7 +244,7 @@ function flowActions(set: (changes: Partial<FlowState>) => void, get: () => Flow
     canUndo: () => get().past.length > 0,
 
     /** Settles when everything is saved or has failed; a failure stands in `saveError`. */
-    async saveFlow() {
+    saveFlow: async () => {
       const { flowId, readOnly, displayName, graph } = get()
       if (flowId === null || readOnly) return
       sharedFlow(flowId).edit({ displayName, graph })

@@ -36,7 +36,6 @@ interface FlowListRowProps {
 }
 
 export function FlowListRow({ listed, companyId, apps, isStarting, onRun, onDelete }: FlowListRowProps) {
-  const navigate = useNavigate()
   const { flow, name, trigger } = listed
   const { type, line, logoUrl } = describeAppTrigger(trigger, apps)
   return (
@@ -65,28 +64,37 @@ export function FlowListRow({ listed, companyId, apps, isStarting, onRun, onDele
         <UpdatedAgo time={flow.updated_at} />
       </td>
       <td>
-        <div className="flex items-center justify-end gap-0.5">
-          <Button variant="ghost" icon={<Play />} busy={isStarting} className="px-2" onClick={onRun}>
-            <span className="@max-md:sr-only">Run</span>
-          </Button>
-          <ActionsMenu label={`Actions for ${name}`}>
-            <MenuItem icon={<Pencil />} onSelect={() => void navigate(flowBuilderPath(flow.id))}>
-              Edit
-            </MenuItem>
-            <MenuItem icon={<History />} onSelect={() => void navigate(flowBuilderPath(flow.id, {}))}>
-              Run history
-            </MenuItem>
-            <MenuSeparator />
-            <MenuItem icon={<Play />} disabled={isStarting} onSelect={onRun}>
-              Run now
-            </MenuItem>
-            <MenuSeparator />
-            <MenuItem icon={<Trash2 />} danger onSelect={onDelete}>
-              Delete
-            </MenuItem>
-          </ActionsMenu>
-        </div>
+        <RowActions {...{ listed, isStarting, onRun, onDelete }} />
       </td>
     </tr>
+  )
+}
+
+type RowActionsProps = Pick<FlowListRowProps, 'listed' | 'isStarting' | 'onRun' | 'onDelete'>
+
+function RowActions({ listed: { flow, name }, isStarting, onRun, onDelete }: RowActionsProps) {
+  const navigate = useNavigate()
+  return (
+    <div className="flex items-center justify-end gap-0.5">
+      <Button variant="ghost" icon={<Play />} busy={isStarting} className="px-2" onClick={onRun}>
+        <span className="@max-md:sr-only">Run</span>
+      </Button>
+      <ActionsMenu label={`Actions for ${name}`}>
+        <MenuItem icon={<Pencil />} onSelect={() => void navigate(flowBuilderPath(flow.id))}>
+          Edit
+        </MenuItem>
+        <MenuItem icon={<History />} onSelect={() => void navigate(flowBuilderPath(flow.id, {}))}>
+          Run history
+        </MenuItem>
+        <MenuSeparator />
+        <MenuItem icon={<Play />} disabled={isStarting} onSelect={onRun}>
+          Run now
+        </MenuItem>
+        <MenuSeparator />
+        <MenuItem icon={<Trash2 />} danger onSelect={onDelete}>
+          Delete
+        </MenuItem>
+      </ActionsMenu>
+    </div>
   )
 }
