@@ -1,6 +1,7 @@
 /** What a site in a guest view sees of its user, and the host of the site: in a real Chromium on both ends. */
 import { existsSync } from 'node:fs'
 import { join, resolve } from 'node:path'
+import { setTimeout as wait } from 'node:timers/promises'
 
 import type { PageTransport } from '@host/runtime/page-transport'
 import { freePort } from '@host/testing'
@@ -78,7 +79,8 @@ it('passes on what the user does, as trusted as in any browser', async () => {
     await run(`navigator.clipboard.writeText('by a button')`)
     return host.page.evaluate(() => navigator.clipboard.readText())
   }
-  await expect.poll(writeByButton).toBe('by a button')
+  // On a busy machine, the engine may leave one of these without an answer.
+  await expect.poll(() => Promise.race([writeByButton(), wait(5000)])).toBe('by a button')
   await keyboard.press('Control+f')
   await expect.poll(heard).toContainEqual(['find wanted'])
 
