@@ -83,7 +83,7 @@ export function InlineNameInput({
   return (
     <div
       onContextMenu={(event) => event.stopPropagation()}
-      className="grid grid-cols-[auto_1fr] items-center pr-1 pl-2"
+      className="grid grid-cols-[auto_minmax(0,1fr)] items-center pr-1 pl-2"
     >
       {/* The field's text stands where the name stood. */}
       <span className={leading ? 'mr-0.75 flex' : undefined}>{leading}</span>
@@ -99,10 +99,10 @@ export function InlineNameInput({
         aria-invalid={message ? true : undefined}
         aria-describedby={message ? errorId : undefined}
         placeholder={placeholder}
-        className={`${controlClass} my-0.5 h-6 min-w-0 rounded-md px-1 read-only:text-muted-foreground`}
+        className={`${controlClass} my-0.5 h-6 rounded-md px-1 read-only:text-muted-foreground`}
       />
       {message && (
-        <p id={errorId} role="alert" className="col-start-2 px-1.25 py-1 text-xs text-danger">
+        <p id={errorId} role="alert" className="col-start-2 px-1.25 py-1 text-xs wrap-anywhere text-danger">
           {message}
         </p>
       )}

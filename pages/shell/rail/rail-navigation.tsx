@@ -37,7 +37,7 @@ const section = (
 export const WORKSPACE_NAV_SECTION: readonly NavigationItem[] = [
   section('Home', ROUTES.DASHBOARD, House, isHomeSectionPath),
   section('Integrations', ROUTES.INTEGRATIONS, Blocks),
-  section('Skills', ROUTES.SKILLS, Sparkles),
+  section('Skills', ROUTES.SKILLS, Sparkles, (open) => open === ROUTES.SKILLS),
   section('Flows', ROUTES.FLOWS, Workflow),
   section('Schedules', ROUTES.SCHEDULES, CalendarDays),
   section('Canvas', ROUTES.CANVASES, LayoutGrid),
