@@ -2,6 +2,7 @@ import { RenameThreadDialog } from '@/conversations/rename-thread-dialog'
 import { noteBranchName } from '@/conversations/threads/git/use-git-session'
 import { desktopBridge } from '@/core/desktop/bridge'
 import { projectsApi } from '@/core/endpoints/projects'
+import { messageOf } from '@/core/message-of'
 import { checkName, type MemberEdit } from '@/core/shared-edit'
 import { isWorktreeNotFoundError } from '@/files/project-file-access'
 import { outdateGitSessions } from '@/workspace/lists/cached-lists'
@@ -59,7 +60,10 @@ export function RenameWorktree({ worktree }: { worktree: WorktreeToRename }) {
       name={worktree.branchName}
       onRename={rename}
       failure={FAILURE}
-      onFailure={(error) => console.error(FAILURE, error)}
+      onFailure={(error) => {
+        console.error(FAILURE, error)
+        alert(messageOf(error, FAILURE))
+      }}
       onDone={() => actionState.setState({ worktreeToRename: null })}
     />
   )

@@ -365,13 +365,16 @@ test('the open thread of a renamed worktree knows the new name, to which it push
 test('a worktree that can’t be renamed locally keeps its name everywhere', async () => {
   const gitSessionRenameBranch = vi.fn().mockResolvedValue({ success: false, error: 'Branch exists' })
   vi.stubGlobal('desktopBridge', { gitSessionRenameBranch })
+  const alert = vi.fn()
+  vi.stubGlobal('alert', alert)
   const patch = vi.spyOn(projectsApi, 'renameGitSessionBranch')
   const { actions } = showActions()
   act(() => actions().onRenameWorktree('P', 's', 'old'))
   type('Name', 'new')
   await press('Save')
+  expect(alert).toHaveBeenCalledWith('Branch exists')
   expect(patch).not.toHaveBeenCalled()
-  expect(screen.getByRole('alert').textContent).toBe('Branch exists')
+  expect(screen.getByRole('dialog')).toBeTruthy()
 })
 
 test('the dialog stays until the new name is saved: its end would close the next one', async () => {
@@ -393,6 +396,8 @@ test('a worktree that the service leaves under its old name has it here too, for
     return { success: true }
   })
   vi.stubGlobal('desktopBridge', { gitSessionRenameBranch })
+  const alert = vi.fn()
+  vi.stubGlobal('alert', alert)
   vi.spyOn(projectsApi, 'renameGitSessionBranch')
     .mockRejectedValueOnce(new Error('Taken'))
     .mockResolvedValue({} as never)
@@ -400,7 +405,7 @@ test('a worktree that the service leaves under its old name has it here too, for
   act(() => actions().onRenameWorktree('P', 's', 'old'))
   type('Name', 'new')
   await press('Save')
-  expect([screen.getByRole('alert').textContent, branch]).toEqual(['Taken', 'old'])
+  expect([alert.mock.lastCall, branch]).toEqual([['Taken'], 'old'])
   type('Name', 'newer')
   await press('Save')
   expect(branch).toBe('newer')
