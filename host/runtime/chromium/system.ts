@@ -101,7 +101,7 @@ export class DesktopSystem implements SystemServices {
 
   async showMessageBox(options: MessageBoxOptions, owner?: DesktopWindow): Promise<{ response: number }> {
     const { hasUser, isPlayed, overlays } = this.context
-    const { title, message, detail, defaultId: defaultButton, cancelId: cancelButton } = options
+    const { title, message, detail, defaultId: defaultButton = 0, cancelId: cancelButton } = options
     // As every system has it.
     const buttons = options.buttons.length > 0 ? options.buttons : ['OK']
     const window = hasUser || isPlayed ? this.#window(owner) : null
