@@ -332,7 +332,7 @@ test.each([
   expect(backend.rows.map(({ content }) => content)).toEqual(['First', 'Then', 'Last'])
 })
 
-test('what a living line has swallowed goes out again, ever more rarely, until it arrives', async () => {
+test('what a living line has swallowed goes out again, but not for ever', async () => {
   const agent = new PlayedAgent(backend, randomOf(1))
   const { onMessage } = backend
   backend.connect()
@@ -342,15 +342,44 @@ test('what a living line has swallowed goes out again, ever more rarely, until i
   void engine.operations.sendMessage({ content: 'First', invokesAgent: true })
   await pass(1000)
   expect(backend.received).toHaveLength(1)
-  await pass(3_600_000)
-  expect(backend.received.length).toBeGreaterThan(2)
-  expect(backend.received.length).toBeLessThan(8)
+  await pass(300_000)
+  expect(backend.received).toHaveLength(2)
 
+  void engine.operations.sendMessage({ content: 'Then', invokesAgent: true })
+  await pass(1000)
   backend.onMessage = onMessage
-  await pass(3_600_000)
+  await pass(90_000)
   expect(agent.isIdle).toBe(false)
-  expect(backend.rows).toMatchObject([{ content: 'First' }])
-  expect(new Set(backend.received.map(({ request_id }) => request_id)).size).toBe(1)
+  expect(backend.rows).toMatchObject([{ content: 'Then' }])
+})
+
+test('a service that stores what is written in words of its own gets few copies, and the text stays', async () => {
+  backend.onMessage = () => {
+    const id = uuid(backend.rows.length + 1)
+    const row = { id, role: 'user', content: 'Ran a command', sender_user_id: ME, timestamp: Date.now() }
+    backend.rows.push(row)
+    backend.tell({ type: 'message', data: row })
+  }
+  backend.connect()
+  const engine = open()
+  const write = () => engine.operations.sendMessage({ content: '/run', invokesAgent: true })
+  const unsent = () => engine.getSnapshot().messages.filter(({ message }) => message === '/run')
+  await pass(1000)
+  void write()
+  for (let line = 0; line < 10; line++) {
+    await pass(200_000)
+    backend.lose()
+    backend.connect()
+  }
+  await pass(200_000)
+  const copies = backend.received.length
+  expect(copies).toBeLessThan(6)
+  expect(unsent()).toHaveLength(1)
+
+  void write()
+  await pass(0)
+  expect(backend.received).toHaveLength(copies + 1)
+  expect(outboxOf(SESSION, ME).all).toHaveLength(1)
 })
 
 test.each([

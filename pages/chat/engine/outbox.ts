@@ -23,10 +23,10 @@ interface WrittenMessage {
   payload: MessageFrame
   /** The connection that it went out on: none while it waits, -1 for what another run of the page may have sent. */
   epoch: number | undefined
-  /** When nobody believes any more that it has arrived without a word, by the wall clock. */
-  lateAt?: number
-  /** Milliseconds until then, each time that it goes out. */
-  patience: number
+  /** When it went out first, by the wall clock. */
+  sentAt?: number
+  /** How often it has gone out. */
+  times: number
   /** It would be found again after the page has closed. */
   isStored: boolean
   /** The outbox that sends it, as long as its page lives. */
@@ -38,6 +38,12 @@ const FORMER_PAGE = -1
 /** As long as a connection may be silent before it counts as dead: a service that knows no request ids may be slow. */
 const LONGEST_WAY = 60_000
 
+/**
+ * A service may store a message in words by which nobody finds it, and without a look at request ids. It gets no more
+ * copies than this; the message stays in view as unsent, and its writer may write it again.
+ */
+const MOST_TIMES = 5
+
 function readMessage(key: string): WrittenMessage | null {
   const stored = readStoredRecord('localStorage', key)
   if (!isRecord(stored.row) || !isRecord(stored.payload)) return null
@@ -45,8 +51,8 @@ function readMessage(key: string): WrittenMessage | null {
   if (typeof id !== 'string' || typeof message !== 'string' || typeof timestamp !== 'string') return null
   const row = { ...stored.row, timestamp: new Date(timestamp) } as unknown as ChatMessage
   const payload = stored.payload as unknown as MessageFrame
-  const owner = textOf(stored.owner) ?? ''
-  return { row, payload, epoch: FORMER_PAGE, patience: LONGEST_WAY, isStored: true, owner }
+  const times = Number(stored.times) || 0
+  return { row, payload, epoch: FORMER_PAGE, times, isStored: true, owner: textOf(stored.owner) ?? '' }
 }
 
 /** Calls back as soon as no other page stands for the owner. This one does until the answer is there, or it ends. */
@@ -113,10 +119,10 @@ export class Outbox extends Subscribable {
 
   /** What may have gone out already waits until the stored messages tell. */
   add(row: ChatMessage, payload: MessageFrame, { isInDoubt = false } = {}): void {
-    const owner = this.id
-    const isStored = this.store(row.id, JSON.stringify({ row, payload, owner }))
     const epoch = isInDoubt ? FORMER_PAGE : undefined
-    this.messages.set(row.id, { row, payload, epoch, patience: LONGEST_WAY, isStored, owner })
+    const message: WrittenMessage = { row, payload, epoch, times: 0, isStored: false, owner: this.id }
+    message.isStored = this.keep(message)
+    this.messages.set(row.id, message)
     this.tell()
   }
 
@@ -137,7 +143,9 @@ export class Outbox extends Subscribable {
       if (!this.owners.has(message.owner)) continue
       if (message.epoch === undefined) {
         message.epoch = epoch
-        message.lateAt = Date.now() + message.patience
+        message.sentAt ??= Date.now()
+        message.times += 1
+        this.keep(message)
         next.push(message.payload)
       } else if (message.epoch !== epoch && waitsForDoubts) break
     }
@@ -145,15 +153,14 @@ export class Outbox extends Subscribable {
   }
 
   /**
-   * Whether nothing has answered the message for so long that it may be lost, though its connection lives. Each time
-   * that takes twice as long: the service may refuse it.
+   * Whether nothing has answered the message for so long that it may be lost, though its connection lives. That is
+   * thought once: what the service refuses would go out for ever.
    */
   doubtLate(rowId: string): boolean {
     const message = this.messages.get(rowId)
-    if (!message?.lateAt || Date.now() < message.lateAt) return false
+    if (!message?.sentAt || Date.now() - message.sentAt < LONGEST_WAY) return false
     message.epoch = FORMER_PAGE
-    message.lateAt = undefined
-    message.patience *= 2
+    message.sentAt = Infinity
     return true
   }
 
@@ -161,7 +168,17 @@ export class Outbox extends Subscribable {
   settle(rowId: string, epoch: number, isLost: boolean): void {
     const message = this.messages.get(rowId)
     if (!message || !this.owners.has(message.owner)) return
-    if (message.epoch !== undefined && message.epoch !== epoch) message.epoch = isLost ? undefined : epoch
+    if (message.epoch !== undefined && message.epoch !== epoch)
+      message.epoch = isLost && !this.hasGivenUp(rowId) ? undefined : epoch
+  }
+
+  /** Whether it doesn't go out again by itself. */
+  hasGivenUp(rowId: string): boolean {
+    return (this.messages.get(rowId)?.times ?? 0) >= MOST_TIMES
+  }
+
+  private keep({ row, payload, owner, times }: WrittenMessage): boolean {
+    return this.store(row.id, JSON.stringify({ row, payload, owner, times }))
   }
 
   /** Each in a place of its own: two windows that change one at the same time lose what the other has stored. */

@@ -200,15 +200,19 @@ export class OutgoingMessages {
         texts.includes(message.message) &&
         (message.status ? !isFinished(message.status) : isLocalEcho(message)) &&
         (!message.senderUserId || message.senderUserId === currentUserId) &&
-        !this.run.hasGivenUp(message),
+        !this.hasGivenUp(message),
     )
+  }
+
+  private hasGivenUp(row: ChatMessage): boolean {
+    return this.run.hasGivenUp(row) || Boolean(this.outbox?.hasGivenUp(row.id))
   }
 
   /** Whoever writes the same again after a failure doesn't want it twice, should the first still go out. */
   private dropRefused(text: string): void {
-    const { core, run, outbox } = this
+    const { core, outbox } = this
     const refused = core.messages.find(
-      (row) => outbox?.has(row.id) && run.hasGivenUp(row) && row.message === text && !row.media,
+      (row) => outbox?.has(row.id) && this.hasGivenUp(row) && row.message === text && !row.media,
     )
     if (!refused) return
     outbox?.delete(refused.id)

@@ -25,6 +25,7 @@ import type { MessageActions } from './message-actions'
 import {
   applyMessageStatus,
   insertByTimestamp,
+  isSameText,
   moveMessageToOrder,
   reconcileUserEcho,
   settleOnRunStatus,
@@ -402,7 +403,7 @@ function takeMessage(parts: EngineParts, message: Fields): void {
   flushBuffer()
   history.noteEvent(id)
   core.setMessages((messages) => {
-    const index = messages.findIndex((row) => isLocalEcho(row) && row.message === parsed.message)
+    const index = messages.findIndex((row) => isLocalEcho(row) && isSameText(row.message, parsed.message))
     const echo = sender && sender !== currentUserId ? undefined : messages[index]
     if (!echo) return insertByTimestamp(messages, { ...parsed, id, workerName: name })
     return messages.with(index, {
