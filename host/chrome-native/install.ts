@@ -20,12 +20,13 @@ import { writeDesktopChromePresence } from './presence'
 const CHROME_NATIVE_HOST_NAME = 'com.orvel.chrome'
 const REGISTRY_KEY = `HKCU\\Software\\Google\\Chrome\\NativeMessagingHosts\\${CHROME_NATIVE_HOST_NAME}`
 
+type ChromeNativeInstallResult = RequestAnswer<'chromeNative.install'>
 type Launch = Pick<Host, 'runtime' | 'env'>
 
 export async function installChromeNativeHost(
   host: Launch,
   extensionId?: string,
-): Promise<RequestAnswer<'chromeNative.install'>> {
+): Promise<ChromeNativeInstallResult> {
   const { facts } = host.runtime
   if (extensionId) {
     if (!isValidExtensionId(extensionId))

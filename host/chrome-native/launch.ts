@@ -6,12 +6,13 @@ import { join } from 'node:path'
 import type { RequestAnswer } from '../bridge'
 import type { Host } from '../host'
 
+type ChromeLaunchResult = RequestAnswer<'chromeNative.ensureChrome'>
 type Command = [program: string, ...args: string[]]
 
 export async function ensureChromeRunning(
   host: Pick<Host, 'runtime' | 'env'>,
   address?: string,
-): Promise<RequestAnswer<'chromeNative.ensureChrome'>> {
+): Promise<ChromeLaunchResult> {
   const url = chromeLaunchUrl(address)
   if (url === null) return { ok: false, error: 'Only http(s) URLs can be opened in Chrome' }
   for (const [program, ...args] of launchCommands(host, url ? [url] : []))
