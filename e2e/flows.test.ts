@@ -52,7 +52,7 @@ test('two windows of one flow take nothing from each other, nor does one that cl
   await openDigest(other)
   const rename = async (window: Page, name: string) => {
     await window.getByRole('button', { name: 'Rename flow' }).click()
-    await window.keyboard.type(name)
+    await window.getByRole('textbox', { name: 'Flow name' }).fill(name)
   }
   await other.getByRole('button', { name: 'Read the numbers' }).click()
   await other.getByRole('textbox', { name: 'Step name' }).fill('Read all numbers')
