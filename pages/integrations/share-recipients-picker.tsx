@@ -129,7 +129,7 @@ function AddRecipient({ users, groups, directory, isShared, onShare }: AddRecipi
       label="People and groups"
       open={open}
       onOpenChange={changeOpen}
-      className="w-(--radix-popover-trigger-width) overflow-hidden p-0"
+      className="flex w-(--radix-popover-trigger-width) flex-col overflow-hidden p-0"
       trigger={
         <Button icon={<Plus />} className="h-8 w-full justify-start font-normal text-muted-foreground">
           Add people or groups

@@ -66,7 +66,7 @@ function Combobox({
         setOpen(next)
         setSearch('')
       }}
-      className="w-(--radix-popover-trigger-width) overflow-hidden p-0"
+      className="flex w-(--radix-popover-trigger-width) flex-col overflow-hidden p-0"
       trigger={
         <button
           type="button"
