@@ -56,7 +56,10 @@ export function NotificationsTab() {
           <NotificationTypeGroups preferences={preferences.filter(({ level }) => level === 'template')} />
         </>
       ) : isLoading ? (
-        <TableSkeleton label="Loading notification preferences" rows={8} />
+        <>
+          <TableSkeleton label="Loading notification channels" rows={2} />
+          <TableSkeleton label="Loading notification types" rows={2} />
+        </>
       ) : (
         <FailureNote action={{ label: 'Retry', onClick: retry }}>
           <span className="block font-medium">Couldn't load notification preferences</span>
