@@ -49,3 +49,17 @@ test('a session that could not be read is read when the network is back', async 
   act(() => void window.dispatchEvent(new Event('online')))
   await waitFor(() => expect(value()).toMatchObject({ statusError: null, dirtyCount: 2 }))
 })
+
+test('a thread whose changes were committed after its page had gone shows none when it is opened again', async () => {
+  const read = vi.spyOn(projectsApi, 'getGitSession')
+  read.mockResolvedValue({ session_id: 's', branch_name: 'b', status: 'active' })
+  const look = vi.spyOn(projectsApi, 'getGitSessionStatus')
+  look.mockResolvedValue({ success: true, dirty_count: 2 })
+  const { value, unmount } = showSession()
+  await waitFor(() => expect(value().dirtyCount).toBe(2))
+  unmount()
+  look.mockResolvedValue({ success: true, dirty_count: 0 })
+  await value().refresh()
+  read.mockReturnValue(new Promise(() => {}))
+  expect(showSession().value().dirtyCount).toBe(0)
+})

@@ -57,7 +57,7 @@ export function useGitSession({ target, engine }: GitSessionOptions) {
     newest.current += 1
     const look = newest.current
     const target = latestTarget()
-    if (!target || !isHere.current) return
+    if (!target) return
     const { projectId, sessionId } = target
     const isCurrent = () => look === newest.current
     try {
@@ -92,7 +92,7 @@ export function useGitSession({ target, engine }: GitSessionOptions) {
   /** Many files may change in a row. */
   const refreshSoon = () => {
     clearTimeout(settling.current)
-    settling.current = setTimeout(() => void refresh(), SETTLE_MS)
+    settling.current = setTimeout(() => isHere.current && void refresh(), SETTLE_MS)
   }
 
   useEffect(() => {
