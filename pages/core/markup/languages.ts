@@ -3,18 +3,18 @@ import { ARTIFACT_TYPES } from '../artifacts'
 import { fileExtension } from '../file-types'
 import { lookUp } from '../look-up'
 
-/** "language: extension extension" lines as a table by extension. */
+/** "name: word word" lines as a table of the names by word. */
 export const byWord = (lines: string): Readonly<Record<string, string>> =>
   Object.fromEntries(
     lines
       .trim()
       .split('\n')
       .flatMap((line) => {
-        const [language = '', words = ''] = line.split(':')
+        const [name = '', words = ''] = line.split(':')
         return words
           .trim()
           .split(' ')
-          .map((word) => [word, language.trim()])
+          .map((word) => [word, name.trim()])
       }),
   )
 

@@ -7,7 +7,7 @@ import { outdate } from '@/core/query/other-windows'
 import { queryKeys } from '@/core/query/query-keys'
 import type { AgentThread, Project } from '@/core/records'
 import { createEditSaver } from '@/core/saved-edit'
-import { isChangedElsewhere, type MemberEdit, NamedElsewhere } from '@/core/shared-edit'
+import { checkName, isChangedElsewhere, type MemberEdit, NamedElsewhere } from '@/core/shared-edit'
 import { NEW_THREAD_ID, threadDisplayTitle } from '@/core/threads'
 import { tellFailure } from '@/ui/tell-failure'
 import { changeProjects, forgetTopic, showTitle } from '@/workspace/lists/cached-lists'
@@ -61,7 +61,7 @@ async function rename(kind: keyof typeof named, id: string, name: MemberEdit<str
   const saver = createEditSaver({
     check: async () => {
       latest = await read(id)
-      if (isChangedElsewhere(name, latest)) throw new NamedElsewhere(latest)
+      checkName(name, latest)
     },
     save: (mine: string) => write(id, mine),
     unexplained: '',
@@ -75,7 +75,7 @@ async function rename(kind: keyof typeof named, id: string, name: MemberEdit<str
   } else throw new Error(saver.getState().failure)
 }
 
-const failing = (what: string, told: string) => (error: unknown) => {
+const noteFailure = (what: string, told: string) => (error: unknown) => {
   console.error(`[Dashboard] Failed to ${what} thread:`, error)
   tellFailure(told, error)
 }
@@ -117,7 +117,7 @@ export function threadActions(shell: ShellNow) {
         await (threadType === 'topic' ? archiveTopic(threadId) : archiveAgentThread(threadId))
         unpinThread(threadId)
       } catch (error) {
-        failing('archive', `Couldn't archive the ${threadType === 'topic' ? 'channel' : 'agent'}`)(error)
+        noteFailure('archive', `Couldn't archive the ${threadType === 'topic' ? 'channel' : 'agent'}`)(error)
         throw error
       } finally {
         actionState.setState({ archivingId: null })
@@ -140,7 +140,7 @@ export function threadActions(shell: ShellNow) {
         listFork(projectId, fork)
         if (shell().path === path) void openFork(projectId, fork)
       } catch (error) {
-        failing('fork', "Couldn't fork the agent")(error)
+        noteFailure('fork', "Couldn't fork the agent")(error)
       } finally {
         beingForked.delete(threadId)
       }
@@ -154,7 +154,7 @@ export function threadActions(shell: ShellNow) {
       threadsApi
         .unarchive(threadId)
         .then(listRestoredThread)
-        .catch(failing('restore', "Couldn't restore the agent")),
+        .catch(noteFailure('restore', "Couldn't restore the agent")),
 
     onDeleteThreadPermanently: (threadId: string): Promise<void> =>
       threadsApi
@@ -163,7 +163,7 @@ export function threadActions(shell: ShellNow) {
           forgetArchivedThread(threadId)
           clearUnread(threadId)
         })
-        .catch(failing('permanently delete', "Couldn't delete the agent")),
+        .catch(noteFailure('permanently delete', "Couldn't delete the agent")),
 
     onDismissArchiveUndo: () => actionState.setState({ archiveUndo: null }),
   }
