@@ -52,7 +52,10 @@ test('two windows of one flow take nothing from each other, nor does one that cl
   await openDigest(other)
   const rename = async (window: Page, name: string) => {
     await window.getByRole('button', { name: 'Rename flow' }).click()
-    await window.getByRole('textbox', { name: 'Flow name' }).fill(name)
+    const field = window.getByRole('textbox', { name: 'Flow name' })
+    await field.fill(name)
+    // A window that closes before it has taken the text in has nothing to save.
+    await expect.poll(() => field.inputValue()).toBe(name)
   }
   await other.getByRole('button', { name: 'Read the numbers' }).click()
   await other.getByRole('textbox', { name: 'Step name' }).fill('Read all numbers')
