@@ -7,7 +7,7 @@ import { queryClient } from '@/core/query/query-cache'
 import { queryKeys } from '@/core/query/query-keys'
 import { fillCache } from '@/core/query/testing'
 import type { Topic } from '@/core/records'
-import { playBackend, showPage } from '@/workspace/testing'
+import { playBackend, refuse, showPage } from '@/workspace/testing'
 import { ChannelDescriptionField } from './channel-description-field'
 
 afterEach(() => {
@@ -59,6 +59,30 @@ it.each([
   write('Plans for June')
   act(end)
   await waitFor(() => expect(written()).toEqual(['PUT /topics/T {"description":"Plans for June"}']))
+})
+
+it.each([
+  ['is still being saved', false],
+  ['may be there, though its answer got lost', true],
+])('takes a text back that %s', async (_state, isLost) => {
+  let answer = () => {}
+  const { written } = playBackend({
+    'GET /topics/T': { id: 'T', description: 'Plans' },
+    'PUT /topics/T': () =>
+      new Promise((resolve) => (answer = () => resolve(isLost ? refuse(502, {})() : {}))),
+  })
+  showPage(() => null, { topics: [{ id: 'T', description: 'Plans' }], screen: <Channel /> })
+  write('Plans for June')
+  await leave()
+  await waitFor(() => expect(written()).toHaveLength(1))
+  if (isLost) {
+    answer()
+    await screen.findByRole('alert')
+  }
+  write('Plans')
+  await leave()
+  answer()
+  await waitFor(() => expect(written()[1]).toBe('PUT /topics/T {"description":"Plans"}'))
 })
 
 it('saves one text after the other, and keeps what is typed meanwhile or was refused', async () => {

@@ -61,7 +61,8 @@ export function ChannelDescriptionField({
     if (next) edit(next)
   }
   const leave = () => {
-    if (draft && !failure && isSame(draft.mine, saved)) discard()
+    // What was sent before may still arrive, or be there though its answer got lost.
+    if (draft?.madeFrom.length === 1 && isSame(draft.mine, saved)) discard()
     else if (!conflict) void flush()
   }
   const press = (event: KeyboardEvent<HTMLTextAreaElement>) => {
