@@ -12,7 +12,7 @@ import {
   newOutputField,
   type SchemaField,
 } from '../graph/schema-fields'
-import { KeyInput } from './key-input'
+import { KeyInput, useRowKeys } from './key-input'
 import { NoFields } from './schema-fields-view'
 import { useMoreFields } from './use-first-fields'
 
@@ -41,6 +41,7 @@ const withItemType = (field: SchemaField, itemType: ItemType): SchemaField => ({
 /** Puts together what a step takes or hands on, field by field. */
 export function OutputStructureEditor({ fields, onChange, label, depth = 0 }: OutputStructureEditorProps) {
   const { most, setMost, more } = useMoreFields()
+  const { keyOf, onMoved } = useRowKeys()
   const replace = (place: number, field: SchemaField) => onChange(fields.with(place, field))
   const move = (place: number, to: number) =>
     onChange(fields.with(place, fields[to]!).with(to, fields[place]!))
@@ -49,14 +50,14 @@ export function OutputStructureEditor({ fields, onChange, label, depth = 0 }: Ou
       {label && <p className="text-sm font-medium">{label}</p>}
       {fields.length === 0 && <NoFields>No fields defined.</NoFields>}
       {fields.slice(0, most).map((field, place) => (
-        // By its place: its name changes while it is written.
-        <div key={place} className="flex flex-col gap-2 rounded-lg border border-border p-2.5">
+        <div key={keyOf(place)} className="flex flex-col gap-2 rounded-lg border border-border p-2.5">
           <KeyInput
             label="Field name"
             placeholder="field_name"
             name={field.name}
             others={fields.filter((other) => other !== field).map(({ name }) => name)}
             onChange={(name) => replace(place, { ...field, name })}
+            onMoved={onMoved}
           />
           <div className="flex flex-wrap items-center gap-1">
             <Select

@@ -6,7 +6,7 @@ import { IconButton } from '@/ui/icon-button'
 import { TextArea } from '@/ui/input'
 import { Select, SelectItems } from '@/ui/select'
 import { readJson, writeText } from '../inputs/json-text'
-import { KeyInput } from '../inputs/key-input'
+import { KeyInput, useRowKeys } from '../inputs/key-input'
 import { TemplateInput } from '../inputs/template-input'
 import { useTypedText } from '../inputs/use-typed-text'
 import {
@@ -82,6 +82,7 @@ const headersOf = (rows: readonly Header[]): Record<string, string> =>
 function Headers({ node }: StepPanelProps) {
   const [config, change] = useStepConfig(node)
   const { text: rows, type, tidy } = useTypedText(headersOf(rowsOf(config.headers)), rowsOf, headersOf)
+  const { keyOf, onMoved } = useRowKeys()
   const write = (next: Header[]) => change({ headers: type(next) })
   return (
     <PanelSection
@@ -93,39 +94,35 @@ function Headers({ node }: StepPanelProps) {
       }
     >
       {rows.length === 0 && <PanelNote>No headers. Add Authorization, Content-Type, etc.</PanelNote>}
-      {rows.map(([name, value], place) => {
-        const others = rows.toSpliced(place, 1).map(([other]) => other)
-        return (
-          // By its place: its name changes while it is written.
-          <div key={place} className="flex items-start gap-1">
-            <div className="w-2/5 shrink-0">
-              <KeyInput
-                label="Header name"
-                placeholder="Header name"
-                name={name}
-                others={others}
-                onChange={(typed) => {
-                  write(rows.with(place, [typed.trim(), value]))
-                  // What two rows call the same is one header now.
-                  if (others.includes(typed.trim())) tidy()
-                }}
-              />
-            </div>
-            <div className="min-w-0 flex-1">
-              <TemplateInput
-                label={`Value of ${name || 'the header'}`}
-                nodeId={node.id}
-                value={value}
-                onChange={(next) => write(rows.with(place, [name, next]))}
-                placeholder="value"
-              />
-            </div>
-            <IconButton label="Remove header" size="lg" onClick={() => write(rows.toSpliced(place, 1))}>
-              <Trash2 />
-            </IconButton>
+      {rows.map(([name, value], place) => (
+        <div key={keyOf(place)} className="flex items-start gap-1">
+          <div className="w-2/5 shrink-0">
+            <KeyInput
+              label="Header name"
+              placeholder="Header name"
+              name={name}
+              others={rows.toSpliced(place, 1).map(([other]) => other)}
+              onChange={(typed) => write(rows.with(place, [typed.trim(), value]))}
+              onMoved={() => {
+                tidy()
+                onMoved()
+              }}
+            />
           </div>
-        )
-      })}
+          <div className="min-w-0 flex-1">
+            <TemplateInput
+              label={`Value of ${name || 'the header'}`}
+              nodeId={node.id}
+              value={value}
+              onChange={(next) => write(rows.with(place, [name, next]))}
+              placeholder="value"
+            />
+          </div>
+          <IconButton label="Remove header" size="lg" onClick={() => write(rows.toSpliced(place, 1))}>
+            <Trash2 />
+          </IconButton>
+        </div>
+      ))}
     </PanelSection>
   )
 }

@@ -168,6 +168,17 @@ describe('what is being typed', () => {
     expect(configNow().headers).toEqual({ Accept: '' })
   })
 
+  it('leaves the other headers alone when the press that ends it was meant for its own row', () => {
+    playBackend()
+    showStep(HttpConfigPanel, { type: 'HTTP', config: { headers: { A: '1', B: '2', C: '3' } } })
+    const bin = screen.getAllByRole('button', { name: 'Remove header' })[1]!
+    const name = screen.getAllByLabelText('Header name')[1]!
+    type(name, 'A')
+    fireEvent.blur(name)
+    fireEvent.click(bin)
+    expect(configNow().headers).toEqual({ A: '2', C: '3' })
+  })
+
   it('takes no nested fields from a field whose name it empties or passes through', () => {
     playBackend()
     const owner = { type: 'object', properties: { id: { type: 'string' } } }

@@ -94,7 +94,7 @@ function TriggerChooser({ onPick, ...appChoice }: AppChoice & OnPick) {
             </OfferRows>
           </TabPanel>
           <TabPanel value="integrations">
-            <ConnectedAppBrowser query={query} apps={apps} {...appChoice}>
+            <ConnectedAppBrowser query={query} apps={apps} fallback={<Plug />} {...appChoice}>
               {(app) => <AppEventList key={app.key} app={app} onPick={onPick} />}
             </ConnectedAppBrowser>
           </TabPanel>

@@ -75,6 +75,8 @@ interface ConnectedAppBrowserProps<App> {
   /** Of an app; the first one stands in for it. */
   chosenKey: string | undefined
   onChoose: (key: string) => void
+  /** Stands in for the logo of an app. */
+  fallback?: ReactNode
   /** Draws what the chosen one offers. */
   children: (app: App) => ReactNode
 }
@@ -82,7 +84,7 @@ interface ConnectedAppBrowserProps<App> {
 /** The apps at the left, what the chosen one offers at the right. */
 export function ConnectedAppBrowser<
   App extends { key: string; label: string; logoUrl?: string | undefined },
->({ query, apps, chosenKey, onChoose, children }: ConnectedAppBrowserProps<App>) {
+>({ query, apps, chosenKey, onChoose, fallback, children }: ConnectedAppBrowserProps<App>) {
   const chosen = apps.find(({ key }) => key === chosenKey) ?? apps[0]
   if (!chosen)
     return (
@@ -113,7 +115,7 @@ export function ConnectedAppBrowser<
             <ListRow
               key={key}
               roomy
-              icon={<IntegrationLogo src={logoUrl} size="xs" fallback={<Plug />} />}
+              icon={<IntegrationLogo src={logoUrl} size="xs" fallback={fallback} />}
               title={label}
               selected={key === chosen.key}
               onClick={() => onChoose(key)}
