@@ -78,6 +78,7 @@ function update(target: Document, changes: Partial<PipCallProps>): void {
   const call = calls.get(target)
   if (!call) return
   call.props = { ...call.props, ...changes }
+  // At once: the mini window looks up its tiles right after it, to put pictures into them.
   flushSync(() => call.root.render(<PipCall {...call.props} />))
 }
 
@@ -239,9 +240,8 @@ function PipCall({ handlers, reactions, videoKind, ...values }: PipCallProps) {
         {participantsForGrid.map((participant) => (
           <PipTile
             key={participant.id}
-            isThumbnail={false}
-            style={undefined}
-            {...{ participant, videoKind }}
+            participant={participant}
+            videoKind={videoKind}
             {...placeOf(participant, participantsForGrid)}
           />
         ))}

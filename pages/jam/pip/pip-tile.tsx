@@ -30,9 +30,9 @@ interface PipTileProps {
   /** What it shows people in. */
   videoKind: 'video' | 'img'
   /** It stands below a shared screen. */
-  isThumbnail: boolean
+  isThumbnail?: boolean
   className: string
-  style: CSSProperties | undefined
+  style?: CSSProperties
 }
 
 export function PipTile({ participant, videoKind, isThumbnail, className, style }: PipTileProps) {
