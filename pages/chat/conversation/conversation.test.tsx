@@ -8,9 +8,12 @@ import { socketRegistry } from '@/core/realtime/realtime-socket'
 import { conversationDraftKey } from '@/core/stores/drafts'
 import { ThemeModeProvider } from '@/core/theme/theme-mode'
 import { showPage } from '@/workspace/testing'
+import { ChatEngine } from '../engine/chat-engine'
+import type { ChatMessage } from '../engine/message/chat-message'
 import { uuid } from '../engine/message/testing'
-import { PlayedBackend } from '../engine/testing'
+import { engineOptions, PlayedBackend } from '../engine/testing'
 import { Conversation } from './conversation'
+import { MessageCorrection } from './message-correction'
 import { sendConversationMessage } from './send-message'
 import { useConversation } from './use-conversation'
 
@@ -137,6 +140,38 @@ test('leaves a correction to the window that is still writing it', async () => {
   await nextFrame()
   expect(screen.queryByText('Editing message')).toBeNull()
   act(() => backend.lose())
+})
+
+test('claims a correction only until its end', async () => {
+  const engine = new ChatEngine(engineOptions(new PlayedBackend()))
+  const open = () => {
+    const correction = new MessageCorrection(engine)
+    correction.keepBeside(conversationDraftKey('me', 'W', 'T'), true)
+    return correction
+  }
+  const held = new Set<string>()
+  const request = async (name: string, _mode: object, hold: () => Promise<void>) => {
+    held.add(name)
+    await hold()
+    held.delete(name)
+  }
+  const locks = { request, query: async () => ({ held: [...held].map((name) => ({ name })) }) }
+  vi.stubGlobal('navigator', Object.create(navigator, { locks: { value: locks } }))
+  const before = open()
+  before.begin('sent', { id: uuid(1), message: 'Helo' } as ChatMessage)
+  const [lock] = held
+  before.end()
+  await waitFor(() => expect([...held]).toEqual([]))
+
+  keepCorrection({ messageId: uuid(1), before: 'Helo', written: 'Hello' })
+  held.add(lock!)
+  const whileOther = open()
+  await nextFrame()
+  expect(whileOther.get()).toBeNull()
+  held.clear()
+  const afterOther = open()
+  await waitFor(() => expect(afterOther.get()?.written).toBe('Hello'))
+  afterOther.end()
 })
 
 test('ends a correction that another window has ended, unless it has gone on here', async () => {

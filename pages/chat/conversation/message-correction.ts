@@ -17,8 +17,15 @@ export interface Correction extends ComposerEdit {
 
 const lockOf = (key: string): string => `orvel.writing ${key}`
 
-/** Those that this page has written. Other windows leave them alone as long as it lives. */
-const claimed = new Set<string>()
+/** What ends the claim of this page to each that it writes. Until then other windows leave it alone. */
+const claims = new Map<string, AbortController>()
+
+function claim(key: string): void {
+  if (claims.has(key)) return
+  const ending = new AbortController()
+  claims.set(key, ending)
+  void shareLock(lockOf(key), ending.signal)
+}
 
 async function firstAbandoned(keys: readonly string[]): Promise<string | undefined> {
   for (const key of keys) if (!(await isLockHeld(lockOf(key)))) return key
@@ -51,8 +58,7 @@ export class MessageCorrection extends Subscribable {
       const { kind, messageId, madeFrom, written } = state
       storeWriting(key, JSON.stringify({ kind, messageId, before: madeFrom.at(-1), written }))
       writeStored('sessionStorage', this.prefix!, key)
-      if (!claimed.has(key)) void shareLock(lockOf(key))
-      claimed.add(key)
+      claim(key)
     }
     this.tell()
   }
@@ -102,7 +108,12 @@ export class MessageCorrection extends Subscribable {
 
   readonly end = (): void => {
     const key = this.getKey()
-    if (key) storeWriting(key, null)
+    if (key) {
+      storeWriting(key, null)
+      writeStored('sessionStorage', this.prefix!, null)
+      claims.get(key)?.abort()
+      claims.delete(key)
+    }
     this.set(null)
     this.engine.operations.cancelEditingQueued()
   }
