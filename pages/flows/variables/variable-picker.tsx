@@ -74,7 +74,7 @@ export function VariablePicker({ options, ...choice }: VariablePickerProps) {
                 title={title}
                 selected={key === chosen.key}
                 onClick={() => setChosenKey(key)}
-                className="text-foreground has-[[aria-current]]:bg-selected"
+                className="text-sm text-foreground has-[[aria-current]]:bg-selected"
               >
                 {title}
               </ListRow>
@@ -125,7 +125,7 @@ const VariablePickerOption = ({ variable, mode, onSelect }: ChoiceProps & { vari
     subtitle={mode === 'code' && variable.codePath && <code>{variable.codePath}</code>}
     trailing={variable.kind && <Badge className="border border-border bg-transparent">{variable.kind}</Badge>}
     onClick={() => onSelect(variable)}
-    className="text-foreground"
+    className="text-sm text-foreground"
   >
     {variable.label}
   </ListRow>
