@@ -24,18 +24,18 @@ export type SkillFileNode =
 
 const byName = (a: string, b: string): number => a.localeCompare(b)
 
-/** `paths` are the names of which each consists below the parent. */
-function nodesOf(paths: readonly (readonly string[])[], parent = ''): SkillFileNode[] {
-  const files = new Set(paths.filter(({ length }) => length === 1).flat())
+/** What lies `depth` folders down. All paths, each given as its names, lead through the parent. */
+function nodesOf(paths: readonly (readonly string[])[], parent = '', depth = 0): SkillFileNode[] {
+  const nameOf = (names: readonly string[]) => names[depth]!
+  const files = new Set(paths.filter(({ length }) => length === depth + 1).map(nameOf))
   const folders = groupBy(
-    paths.filter(({ length }) => length > 1),
-    ([name]) => name!,
+    paths.filter(({ length }) => length > depth + 1),
+    nameOf,
   )
   return [
     ...[...folders.keys()].sort(byName).map((name): SkillFileNode => {
       const path = parent + name
-      const below = folders.get(name)!.map((names) => names.slice(1))
-      return { type: 'dir', name, path, children: nodesOf(below, `${path}/`) }
+      return { type: 'dir', name, path, children: nodesOf(folders.get(name)!, `${path}/`, depth + 1) }
     }),
     ...[...files].sort(byName).map((name): SkillFileNode => ({ type: 'file', name, path: parent + name })),
   ]
