@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
-import { isPanelInUse, untilTypingPauses } from './writing-place'
+import { isPanelInUse, mayTakeFocus, untilTypingPauses } from './writing-place'
 
 beforeEach(() => void vi.useFakeTimers())
 afterEach(() => {
@@ -29,4 +29,15 @@ it('counts a field as in use also where a menu or a hint of what lies around it 
   document.body.innerHTML = '<aside data-state="closed"><input></aside>'
   document.querySelector('input')!.focus()
   expect(isPanelInUse()).toBe(true)
+})
+
+it.each([
+  ['a button', '<button id="used"></button>', true],
+  ['another field', '<input id="used">', false],
+  ['an open menu', '<div role="menu" data-state="open" tabindex="-1" id="used"></div>', false],
+  ['a menu that closes', '<div role="menu" data-state="closed" tabindex="-1" id="used"></div>', true],
+])('knows whether a field may take the focus by itself from %s', (_, place, may) => {
+  document.body.innerHTML = `${place}<textarea></textarea>`
+  document.querySelector<HTMLElement>('#used')!.focus()
+  expect(mayTakeFocus(document.querySelector('textarea')!)).toBe(may)
 })

@@ -7,6 +7,15 @@ export function editorInUse(): Element | null {
   return activeElement?.matches(EDITORS) ? activeElement : null
 }
 
+/** What closes when the focus leaves it. */
+const FLOATING = '[role="menu"][data-state="open"], [role="dialog"][data-state="open"]'
+
+/** Whether a field may take the focus by itself: nobody writes elsewhere, or chooses from an open menu. */
+export function mayTakeFocus(field: Element): boolean {
+  const inUse = editorInUse() ?? document.activeElement?.closest(FLOATING)
+  return !inUse || inUse.contains(field)
+}
+
 /** Whether somebody writes beside the page, where whatever opens by itself would take the editor away. */
 export const isPanelInUse = (): boolean => Boolean(editorInUse()?.closest('aside'))
 

@@ -18,7 +18,7 @@ import type { OrgUser, WorkspaceSkill } from '@/core/records'
 import { keptFilesKey } from '@/core/stores/kept-files'
 import { shortcutLetter } from '@/core/shortcut-letter'
 import { useLatest } from '@/core/use-latest'
-import { editorInUse } from '@/core/writing-place'
+import { mayTakeFocus } from '@/core/writing-place'
 import { useIntegrationConnections } from '@/integrations/use-integration-connections'
 import { useIntegrationLogos } from '@/integrations/use-integration-logos'
 import { useWorkspaceSkills } from '@/skills/skills-list'
@@ -245,8 +245,7 @@ export function ChatComposer({
     if (!focusKey && !editedId) return undefined
     const frame = requestAnimationFrame(() => {
       const field = fieldRef.current!
-      const editor = editorInUse()
-      if (!isFocusable() || (editor && editor !== field.element)) return
+      if (!isFocusable() || !mayTakeFocus(field.element)) return
       field.focus()
       field.caretToEnd()
     })
