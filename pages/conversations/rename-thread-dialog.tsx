@@ -21,7 +21,8 @@ export function RenameThreadDialog({ entityLabel = 'thread', ...renaming }: Rena
       submitLabel="Save"
       busyLabel="Saving..."
       isBusy={isSubmitting}
-      canSubmit={wanted !== '' && wanted !== latest}
+      // The name that could not be given may be there, though the answer got lost.
+      canSubmit={wanted !== '' && (wanted !== latest || error !== undefined)}
       error={error}
       onSubmit={() => rename(wanted)}
       onClose={renaming.onDone}
