@@ -32,7 +32,7 @@ function play(pages: readonly object[][] = [[]]) {
   const feed = new InboxFeed(() => client as unknown as InboxClient)
   onTestFinished(() => feed.close())
   feed.open()
-  return played
+  return Object.assign(played, { feed })
 }
 
 const listed = () => useInboxStore.getState().notifications.map(({ id }) => id)
@@ -56,6 +56,15 @@ it('has the newest first, in whatever order and however often the service tells 
     service.receive({ id: `${minute}`, isRead: false, createdAt: `2027-01-01T09:0${minute}:00Z` })
   await expect.poll(listed).toEqual(['4', '3', '2', '1'])
   expect([shown.size, useInboxStore.getState().unreadCount]).toEqual([2, 4])
+})
+
+it('shows at once what comes after it was closed in the middle of a burst, and nothing from before', () => {
+  const service = play()
+  for (const id of ['first', 'second']) service.receive({ id, isRead: false })
+  service.feed.close()
+  service.feed.open()
+  service.receive({ id: 'new', isRead: false })
+  expect(listed()).toEqual(['new'])
 })
 
 it('has on top of all that came in one moment what was told last', async () => {

@@ -125,6 +125,8 @@ export class InboxFeed {
   close(): void {
     this.#link.close()
     clearTimeout(this.#burst)
+    this.#burst = undefined
+    this.#received = []
     useInboxStore.setState(useInboxStore.getInitialState(), true)
   }
 

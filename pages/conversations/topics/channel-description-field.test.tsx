@@ -68,8 +68,10 @@ it.each([
   let answer = () => {}
   const { written } = playBackend({
     'GET /topics/T': { id: 'T', description: 'Plans' },
-    'PUT /topics/T': () =>
-      new Promise((resolve) => (answer = () => resolve(isLost ? refuse(502, {})() : {}))),
+    'PUT /topics/T': () => {
+      const isFirst = written().length === 1
+      return new Promise((resolve) => (answer = () => resolve(isFirst && isLost ? refuse(502, {})() : {})))
+    },
   })
   showPage(() => null, { topics: [{ id: 'T', description: 'Plans' }], screen: <Channel /> })
   write('Plans for June')
@@ -81,8 +83,10 @@ it.each([
   }
   write('Plans')
   await leave()
-  answer()
+  if (!isLost) answer()
   await waitFor(() => expect(written()[1]).toBe('PUT /topics/T {"description":"Plans"}'))
+  // One that is never answered would hold up the next save of this channel.
+  await act(async () => answer())
 })
 
 it('saves one text after the other, and keeps what is typed meanwhile or was refused', async () => {
