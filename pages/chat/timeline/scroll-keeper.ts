@@ -224,6 +224,8 @@ export class ScrollKeeper {
       clearTimeout(this.glideTimer)
       this.glideTimer = setTimeout(() => {
         this.glideTimer = undefined
+        // On a busy machine the view is still on its way then, which is not the user's doing.
+        this.knownTop = area.scrollTop
         this.keepPlace()
       }, GLIDE_MS)
     }
