@@ -48,6 +48,20 @@ test('asked for twice at once, a commit is made once, and nothing is told as fai
   ])
 })
 
+test('a merge is committed once somebody has decided between the versions', async () => {
+  const { worktree } = await startSession()
+  const write = (text: string) => writeFiles(worktree, { 'README.md': text })
+  write('mine\n')
+  await commit()
+  gitAs(worktree, 'checkout', '-b', 'other', 'main')
+  write('theirs\n')
+  await commit()
+  expect(() => gitAs(worktree, 'merge', 'work')).toThrow('merge work')
+  expect(await commit()).toEqual({ success: false, error: expect.stringContaining('in "README.md"') })
+  write('both\n')
+  expect(await commit()).toEqual({ success: true, dirty_committed: 1 })
+})
+
 test.each(['', '\0'.repeat(99)])(
   'an index that a power cut has damaged holds up no session',
   async (damaged) => {

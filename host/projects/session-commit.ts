@@ -36,6 +36,10 @@ async function commitAll(
   // What is missing there would be committed as deleted.
   if (await lockOfHalfMade(worktree))
     throw new Error("This session's files were never written completely, so nothing was committed.")
+  const undecided = ['diff', '--name-only', '-z', '--diff-filter=U', '-G^<<<<<<< ']
+  const [file] = (await git(worktree, undecided)).split('\0')
+  if (file)
+    throw new Error(`A merge has left two versions in "${file}". Decide between them there, then commit.`)
   await git(worktree, ['add', '-A'])
   const { name, email } = resolveCommitAuthorIdentity(authorName, authorEmail)
   const message = commitMessage?.trim() || `orvel: update session ${sessionId.trim()}`
