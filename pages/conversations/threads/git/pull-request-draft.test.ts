@@ -65,6 +65,13 @@ it('fills what the backend leaves out with what this computer knows', async () =
   })
 })
 
+it('asks to merge the session’s own branch where the worktree stands on none', async () => {
+  const answer = { changed_files_count: 1, head_branch: 'HEAD' }
+  vi.stubGlobal('desktopBridge', { gitSessionDraftPR: async () => ({ success: true, ...answer }) })
+  vi.spyOn(projectsApi, 'draftSessionPR').mockResolvedValue(answer)
+  expect(await draftPullRequest(target, session)).toMatchObject({ headBranch: 'orvel/a' })
+})
+
 const draft = {
   title: 'Fix',
   body: '',

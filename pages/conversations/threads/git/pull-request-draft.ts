@@ -49,7 +49,8 @@ function draftOf(target: GitSessionTarget, known: Fields[], session: GitSession)
     body: textOf(answer.body),
     commitsAhead: countOf(...all('commits_ahead')),
     changedFilesCount: countOf(...all('changed_files_count')),
-    headBranch: textOf(...all('head_branch'), session.branch_name),
+    // So git names a worktree that stands on no branch. Pushed, it would be a branch of that name.
+    headBranch: textOf(...all('head_branch').filter((name) => name !== 'HEAD'), session.branch_name),
     headCommitSha: textOf(...all('head_commit_sha'), session.head_commit_sha),
     isByAI: answer.used_llm === true,
     warning: textOf(answer.warning) || null,
