@@ -141,6 +141,16 @@ it('lists the worktree of a local agent on its own computer alone', async () => 
   expect(act).not.toHaveBeenCalled()
 })
 
+it('shows a file of the worktree that git has given up and the disk still has', async () => {
+  onDesktop()
+  const tree = [{ name: '.env', type: 'file' }]
+  const statuses = { '.env': 'deleted', 'gone.md': 'deleted', 'new.md': 'added' }
+  projectFilesList.mockResolvedValue({ success: true, tree, statuses })
+  const files = new ProjectFiles(() => {})
+  await files.load(view({ sessionId: 'S', agentType: 'local', isDesktop: true }))
+  expect(shown(files).names).toEqual(['.env', 'new.md'])
+})
+
 it('takes the main tree from the copy on this computer once that is ready, and tells so', async () => {
   onDesktop()
   const tree = [{ name: 'here.md', type: 'file' }]

@@ -148,7 +148,9 @@ async function listWorktree(view: FilesInView, options: ListOptions): Promise<Li
       const listing = await listLocalProjectFiles({ workspaceId, projectId, sessionId, defaultBranch })
       if (!listing?.ok) throw new Error(listing?.error || 'Worktree not found locally')
       const statuses = listing.statuses ?? {}
-      return { tree: applyGitStatusesToTree(listing.tree, statuses), statuses }
+      // What is gone for git, as a file that it no longer keeps, may still lie on the disk.
+      const others = Object.entries(statuses).filter(([, status]) => status !== 'deleted')
+      return { tree: applyGitStatusesToTree(listing.tree, Object.fromEntries(others)), statuses }
     })
     if ('tree' in found || !isCurrent()) return found
     if (agentType === 'local') return { error: WORKTREE_NOT_FOUND_TEXT }
