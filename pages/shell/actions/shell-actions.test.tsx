@@ -8,6 +8,7 @@ import { useGitSession } from '@/conversations/threads/git/use-git-session'
 import { authState } from '@/core/accounts/auth-state'
 import { userKeyOf } from '@/core/accounts/user-key'
 import { abortError } from '@/core/api/errors'
+import { useTopics } from '@/core/data/shared-lists'
 import { type ProjectMembers, projectsApi } from '@/core/endpoints/projects'
 import { threadsApi } from '@/core/endpoints/threads'
 import { topicsApi } from '@/core/endpoints/topics'
@@ -178,6 +179,14 @@ test('a new channel opens; until then its field says what is wrong', async () =>
   expect(newTopic()).toMatchObject({ isCreating: false, error: 'Taken' })
   await act(() => actions().createTopic('sales'))
   expect([newTopic(), path(), topicIds()]).toEqual([null, '/topics/e', ['e', 'c', 'd']])
+})
+
+test('a new channel is listed also where the answer got lost', async () => {
+  vi.spyOn(topicsApi, 'create').mockRejectedValue(new Error('Network error'))
+  vi.spyOn(topicsApi, 'list').mockResolvedValue([{ id: 'e' } as Topic])
+  const { value } = showPage(() => ({ ...useShellActions('P'), topics: useTopics().topics }), lists)
+  await act(() => value().createTopic('sales'))
+  await waitFor(() => expect(value().topics).toEqual([{ id: 'e' }]))
 })
 
 test('a new channel leaves whoever went from its field to another page there', async () => {

@@ -2,6 +2,8 @@ import { trackEvent } from '@/core/analytics'
 import { topicsApi } from '@/core/endpoints/topics'
 import { messageOf } from '@/core/message-of'
 import { addEntry } from '@/core/query/list-changes'
+import { outdate } from '@/core/query/other-windows'
+import { queryKeys } from '@/core/query/query-keys'
 import { useChannelSectionStore } from '@/workspace/layout-store'
 import { changeTopics } from '@/workspace/lists/cached-lists'
 import { shownWorkspaceId } from '@/workspace/lists/load-target'
@@ -32,6 +34,8 @@ export function topicActions(shell: ShellNow) {
     } catch (error) {
       if (hasLeft()) return
       console.error('Failed to create topic:', error)
+      // It may exist, though the answer got lost.
+      void outdate(queryKeys.discuss.topics(companyId))
       showField(false, messageOf(error, 'Failed to create channel. Try again.'))
     }
   }
