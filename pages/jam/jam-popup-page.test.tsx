@@ -148,3 +148,18 @@ test('who was cut off while the call ended is told so when the connection is bac
   await screen.findByText('This jam has already ended.')
   expect(window.close).not.toHaveBeenCalled()
 })
+
+test('a call has ended for everyone also where the answer to that was lost', async () => {
+  playBackend({
+    ...joined,
+    ...nobody,
+    'POST /jams/j/end': () => {
+      company('jam_update', ended)
+      return new Response(null, { status: 504 })
+    },
+  })
+  open()
+  await screen.findByText('In the room')
+  await act(async () => room?.onEndCall?.())
+  expect(await screen.findByText('You ended the jam for everyone.')).toBeTruthy()
+})

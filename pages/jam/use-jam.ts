@@ -122,7 +122,11 @@ export function useJam(kind: Kind, { companyId, id, enabled = true, popup = true
     if (!jamId) return false
     let isEnded = false
     const end = async () => {
-      await jamsApi.end(jamId)
+      await jamsApi.end(jamId).catch(async (failure: unknown) => {
+        const running = await refreshActive()
+        // Only the answer was lost where it runs no longer.
+        if (running === undefined || running?.id === jamId) throw failure
+      })
       if (popup && id !== null) closeJamPopup(kind, id)
       setJoinSession(null)
       setActiveJam(null)
