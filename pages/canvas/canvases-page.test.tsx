@@ -34,14 +34,17 @@ it('shows a canvas without a name or a version, and whatever it says of who may 
   screen.getByRole('button', { name: 'Who can open this canvas: partners' })
 })
 
-it('says so when a canvas could not be archived', async () => {
+it('says so when a canvas could not be archived, and shows it as it is where only the answer was lost', async () => {
   const tell = vi.spyOn(toast, 'error')
-  playBackend({
-    'GET /canvases': { artifacts: [{ id: 'c', name: 'Sales', can_manage: true }] },
+  const { written } = playBackend({
+    'GET /canvases': () => ({
+      artifacts: [{ id: 'c', name: 'Sales', can_manage: true, archived_at: written()[0] }],
+    }),
     'PATCH /canvases/c': refuse(503, { message: 'Try later' }),
   })
   showPage(() => null, { screen: <CanvasesPage /> })
   fireEvent.keyDown(await screen.findByRole('button', { name: 'Actions for Sales' }), { key: 'Enter' })
   fireEvent.click(await screen.findByRole('menuitem', { name: 'Archive' }))
   await waitFor(() => expect(tell.mock.lastCall?.[0]).toBe("Couldn't change this canvas"))
+  await screen.findByText('No canvases yet')
 })

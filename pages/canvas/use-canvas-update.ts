@@ -5,12 +5,13 @@ import { tellFailure } from '@/ui/tell-failure'
 
 type Change = Parameters<typeof canvasesApi.update>[1]
 
-/** Changes what the service keeps of a canvas, which the screen goes on showing when that fails. */
+/** Changes what the service keeps of a canvas. */
 export function useCanvasUpdate(canvasId: string) {
   const invalidate = useInvalidateCanvases()
   return useCachedMutation({
     mutationFn: (change: Change) => canvasesApi.update(canvasId, change),
-    onSuccess: () => invalidate(),
     onError: (failure) => tellFailure("Couldn't change this canvas", failure),
+    // Also after a failure: it may be only the answer that was lost.
+    onSettled: () => invalidate(),
   })
 }

@@ -32,6 +32,8 @@ export function useDirectoryChanges() {
         return undefined
       } catch (error) {
         noteRefusal(error)
+        // It may be only the answer that was lost.
+        void refresh()
         const failure = messageOf(error, otherwise)
         setFailure(failure)
         return failure

@@ -168,6 +168,26 @@ it('keeps the dialog of a member open until the member is deactivated', async ()
   await waitFor(() => expect(screen.queryByRole('dialog')).toBeNull())
 })
 
+it('shows a member as deactivated also where the answer to that was lost', async () => {
+  const { written } = await showSettings(
+    '/settings/team-members',
+    { role: 'owner' },
+    {
+      ...directory,
+      'GET /users': () => [
+        ...users.slice(0, 3),
+        person('Cy', 'member', { deactivated: written().length > 0 }),
+      ],
+      'PUT /users/Cy/status': refuse(500, {}),
+    },
+  )
+  await screen.findByText('4 members')
+  fireEvent.keyDown(screen.getByRole('button', { name: 'More actions for Cy' }), { key: 'Enter' })
+  choose('Edit member')
+  press('Deactivate')
+  expect(await screen.findByRole('button', { name: 'Reactivate' })).toBeTruthy()
+})
+
 it('keeps groups that were chosen and not saved when the member is deactivated', async () => {
   const { written } = await showSettings('/settings/team-members', { role: 'owner' }, directory)
   await screen.findByText('4 members')
