@@ -25,17 +25,18 @@ export interface EditSaver<Value> {
   readonly subscribe: (listener: () => void) => () => void
 }
 
-export interface EditSaverOptions<Value> {
+export interface EditSaverOptions<Value, Latest = unknown> {
   /**
    * The request that it begins with goes to the workspace in which the value was edited, also when the page has left
    * that. The draft is gone when it resolves: by then, what shows in its place must be the new value.
    */
-  readonly save: (value: Value) => Promise<unknown>
+  readonly save: (value: Value, latest?: Latest) => Promise<unknown>
   /**
-   * What must be known before the save, as what others have written meanwhile. It throws what speaks against the save. A
-   * closing page can't wait for it.
+   * What must be known before the save, as what others have written meanwhile. It throws what speaks against the save.
+   * The save gets its answer: a page that has left the workspace has cached nothing of that. A closing page can't wait
+   * for it.
    */
-  readonly check?: ((value: Value) => Promise<unknown>) | undefined
+  readonly check?: ((value: Value) => Promise<Latest>) | undefined
   /**
    * How long the user must have paused before a save, in milliseconds. Without it, each edit is saved at once; with
    * `Infinity`, once it is flushed.
@@ -67,13 +68,13 @@ if (typeof window !== 'undefined')
     for (const { sendAtOnce } of allUnsaved) sendAtOnce()
   })
 
-export function createEditSaver<Value>({
+export function createEditSaver<Value, Latest>({
   save,
   check,
   delay = 0,
   unexplained = 'Failed to save',
   forgetsRefused = false,
-}: EditSaverOptions<Value>): EditSaver<Value> {
+}: EditSaverOptions<Value, Latest>): EditSaver<Value> {
   let state: EditState<Value> = { isSaving: false }
   const screens = new Subscribable()
   const change = (next: EditState<Value>) => {
@@ -103,8 +104,8 @@ export function createEditSaver<Value>({
       const from = place
       const saving = sendFrom(from, async () => {
         if (!check || isClosing) return save(value)
-        await check(value)
-        return sendFrom(from, () => save(value))
+        const latest = await check(value)
+        return sendFrom(from, () => save(value, latest))
       })
       change({ ...state, isSaving: true })
       await saving

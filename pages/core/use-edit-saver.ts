@@ -10,7 +10,10 @@ interface SharedSaver {
 
 const shared = new Map<string, SharedSaver>()
 
-function sharedSaver<Value>(name: string, options: EditSaverOptions<Value>): EditSaver<Value> {
+function sharedSaver<Value, Latest>(
+  name: string,
+  options: EditSaverOptions<Value, Latest>,
+): EditSaver<Value> {
   const known = shared.get(name)
   if (known) return known.saver as EditSaver<Value>
   const saver = createEditSaver(options)
@@ -37,7 +40,10 @@ type UsedSaver<Value> = EditState<Value> & Pick<EditSaver<Value>, 'edit' | 'flus
  * A saver for what the key names in this workspace. All places that show it have the same draft, and one that couldn't
  * be saved is there again when the user comes back. `save` must depend on nothing but the key.
  */
-export function useEditSaver<Value>(key: string, options: EditSaverOptions<Value>): UsedSaver<Value> {
+export function useEditSaver<Value, Latest = unknown>(
+  key: string,
+  options: EditSaverOptions<Value, Latest>,
+): UsedSaver<Value> {
   const companyId = authState((state) => state.activeWorkspaceId)
   const name = JSON.stringify([accountKey(), companyId, key])
   const saver = sharedSaver(name, options)

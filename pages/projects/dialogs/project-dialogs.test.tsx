@@ -1,10 +1,11 @@
 // @vitest-environment happy-dom
-import { cleanup, fireEvent, screen, within } from '@testing-library/react'
+import { act, cleanup, fireEvent, screen, within } from '@testing-library/react'
 import { toast } from 'sonner'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { projectsApi } from '@/core/endpoints/projects'
 import type { Project } from '@/core/records'
 import { useProjects } from '@/core/data/shared-lists'
+import { queryClient } from '@/core/query/query-cache'
 import { pressBeside } from '@/ui/testing'
 import { showPage } from '@/workspace/testing'
 import { NewProjectDialog } from './new-project-dialog'
@@ -67,6 +68,25 @@ it('keeps the latest of two quick choices beside what others have chosen, and te
   await screen.findByText('Offline')
   expect(update).toHaveBeenLastCalledWith('P', { meta: {} })
   expect(isPressed('Green')).toBe('true')
+})
+
+it('saves a choice, and nothing else, also where the workspace is left at once', async () => {
+  const stored = { ...project, meta: { icon: 'box', color: 'red' } }
+  vi.spyOn(projectsApi, 'get').mockResolvedValue(stored)
+  update.mockResolvedValue(stored)
+  updateMembers.mockResolvedValue(members)
+  openSettings(stored)
+  fireEvent.click(screen.getByRole('button', { name: 'Green' }))
+  act(() => queryClient.removeQueries())
+  await vi.waitFor(() => expect(update).toHaveBeenCalledWith('P', { meta: { icon: 'box', color: 'green' } }))
+  cleanup()
+
+  openSettings({}, 'members')
+  fireEvent.click((await screen.findAllByRole('button', { name: /^Remove/ }))[0]!)
+  act(() => queryClient.removeQueries())
+  await vi.waitFor(() =>
+    expect(updateMembers).toHaveBeenCalledWith('P', { ...members, groups: [{ group_id: 'g2' }] }),
+  )
 })
 
 it('shows a personal project without what is about sharing', () => {

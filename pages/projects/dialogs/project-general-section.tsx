@@ -27,14 +27,15 @@ type ChangeLook = (latest: ProjectMeta) => ProjectMeta
 /** A choice shows before the backend has it. Only the latest one tells how it went. */
 export function useProjectAppearance({ id, meta }: Project) {
   const { activeWorkspaceId } = useAuth()
-  const { draft, failure, edit } = useEditSaver<ChangeLook>(`project-appearance:${id}`, {
+  const { draft, failure, edit } = useEditSaver<ChangeLook, Project>(`project-appearance:${id}`, {
     check: async () => {
-      const { meta } = await projectsApi.get(id)
-      changeProjects(changeEntry<Project>(id, { meta }))
+      const latest = await projectsApi.get(id)
+      changeProjects(changeEntry<Project>(id, { meta: latest.meta }))
+      return latest
     },
-    save: async (change) => {
-      const latest = cachedProject(id)?.meta ?? {}
-      changeProjects(changeEntry<Project>(id, await projectsApi.update(id, { meta: change(latest) })))
+    save: async (change, latest = cachedProject(id)) => {
+      const meta = change(latest?.meta ?? {})
+      changeProjects(changeEntry<Project>(id, await projectsApi.update(id, { meta })))
       void outdate(queryKeys.projects.all(activeWorkspaceId))
     },
     unexplained: 'Failed to save appearance',

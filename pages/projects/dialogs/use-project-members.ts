@@ -22,13 +22,13 @@ export function useProjectMembers(projectId: string) {
   const { refetch } = query
   useEffect(() => void refetch(), [refetch])
 
-  const { draft, failure, edit } = useEditSaver<Change>(`project-members:${projectId}`, {
+  const { draft, failure, edit } = useEditSaver<Change, ProjectMembers>(`project-members:${projectId}`, {
     check: async () => {
       const latest = await projectsApi.getMembers(projectId)
       queryClient.patch(queryKey, () => latest)
+      return latest
     },
-    save: async (change) => {
-      const known = queryClient.getQueryData(queryKey)
+    save: async (change, known = queryClient.getQueryData(queryKey)) => {
       if (!known) throw new Error(NOT_LOADED)
       const saved = await projectsApi.updateMembers(projectId, change(known))
       trackEvent('project_members_updated', {
