@@ -69,6 +69,27 @@ it('keeps a time table that it cannot show, what others change, and all that was
   })
 })
 
+it('makes no second schedule of one whose answer got lost', async () => {
+  open([])
+  fireEvent.click((await screen.findAllByRole('button', { name: 'New schedule' }))[0]!)
+  type('Prompt', 'What is new?')
+  type('Name', 'Briefing')
+  fireEvent.click(screen.getByRole('combobox', { name: 'Project' }))
+  fireEvent.click(screen.getByRole('option', { name: 'Shop' }))
+  press('Continue')
+  create.mockImplementation(async (made) => {
+    list.mockResolvedValue([{ ...made, id: 'S' }])
+    throw new Error('The request timed out.')
+  })
+  press('Create schedule')
+  await screen.findByText('The request timed out.')
+  update.mockResolvedValue(briefing)
+  press('Create schedule')
+  await vi.waitFor(() => expect(screen.queryByRole('dialog')).toBeNull())
+  expect(create).toHaveBeenCalledOnce()
+  expect(update).toHaveBeenCalledWith('S', expect.objectContaining({ name: 'Briefing' }))
+})
+
 it('stays open until it is saved, so that no failure is missed', async () => {
   open([briefing])
   fireEvent.keyDown(await screen.findByRole('button', { name: 'Actions for Briefing' }), { key: 'Enter' })

@@ -1,5 +1,5 @@
 import { CalendarClock, Plus } from 'lucide-react'
-import { useState } from 'react'
+import { useRef, useState } from 'react'
 import { useAuth } from '@/core/accounts/auth-provider'
 import { trackEvent } from '@/core/analytics'
 import { useProjects } from '@/core/data/shared-lists'
@@ -11,6 +11,7 @@ import { queryClient } from '@/core/query/query-cache'
 import { queryKeys } from '@/core/query/query-keys'
 import { useCachedMutation } from '@/core/query/use-cached-mutation'
 import type { Schedule, ScheduleRun } from '@/core/records'
+import { isSame } from '@/core/shared-edit'
 import { Button } from '@/ui/button'
 import { cn } from '@/ui/cn'
 import { ConfirmDialog } from '@/ui/confirm-dialog'
@@ -39,11 +40,16 @@ export function Schedules() {
   return <WorkspaceSchedules key={activeWorkspaceId} companyId={activeWorkspaceId} />
 }
 
+/** By these a schedule is known that was made, though nobody has heard of its id. */
+const SENT_MEMBERS = ['project_id', 'name', 'message', 'cron_expression', 'timezone'] as const
+
 function useScheduleChanges(companyId: string) {
   const queryKey = queryKeys.schedules.all(companyId)
   const refresh = () => outdate(queryKey)
-  const read = async (id: string | undefined) =>
-    (await queryClient.readAgain({ queryKey, queryFn: schedulesApi.list })).find((one) => one.id === id)
+  const readAll = () => queryClient.readAgain({ queryKey, queryFn: schedulesApi.list })
+  const read = async (id: string | undefined) => (await readAll()).find((one) => one.id === id)
+  /** A new one was sent, and no answer says that it is there. It may be all the same. */
+  const isDoubtful = useRef(false)
   const save = async (id: string | undefined, form: ScheduleForm) => {
     const body = {
       ...form,
@@ -51,9 +57,13 @@ function useScheduleChanges(companyId: string) {
       name: form.name.trim(),
       description: form.description.trim(),
     } as const
-    await (id ? schedulesApi.update(id, body) : schedulesApi.create(body))
+    const isSent = (one: Schedule) => SENT_MEMBERS.every((member) => isSame(one[member], body[member]))
+    const known = id ?? (isDoubtful.current ? (await readAll()).find(isSent)?.id : undefined)
+    isDoubtful.current = !id
+    const saving = known ? schedulesApi.update(known, body) : schedulesApi.create(body)
+    await saving.finally(() => void refresh())
+    isDoubtful.current = false
     if (!id) trackEvent('schedule_created', { has_project: form.project_id !== '' })
-    void refresh()
   }
   const toggle = useCachedMutation({
     mutationFn: ({ id, enabled }: Schedule) => schedulesApi.update(id, { enabled: !enabled }),
