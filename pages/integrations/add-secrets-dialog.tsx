@@ -62,10 +62,9 @@ export function AddSecretsDialog({ missing: asked, onCreated, onClose }: AddSecr
       failure = messageOf(thrown, 'Failed to create secret')
     }
     const names = filled.slice(0, created).map(({ name }) => name)
-    if (created > 0) {
-      await outdate(queryKeys.secrets.list(activeWorkspaceId))
-      onCreated?.(names)
-    }
+    // Also after a failure: it may be there though the answer got lost, or be somebody else's.
+    await outdate(queryKeys.secrets.list(activeWorkspaceId))
+    if (created > 0) onCreated?.(names)
     const stillMissing = missing.filter((name) => !names.includes(name))
     if (!failure && stillMissing.length === 0) {
       onClose()

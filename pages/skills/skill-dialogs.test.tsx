@@ -5,11 +5,37 @@ import { afterEach, expect, it, vi } from 'vitest'
 import { workspaceSkillsApi } from '@/core/endpoints/skills'
 import { playBackend, showPage } from '@/workspace/testing'
 import { CreateSkillDialog } from './skill-dialogs'
+import { useWorkspaceSkills } from './skills-list'
 
 afterEach(() => {
   cleanup()
   vi.restoreAllMocks()
   vi.unstubAllGlobals()
+})
+
+const enterTea = () => {
+  fireEvent.change(screen.getByLabelText('Name'), { target: { value: 'tea' } })
+  fireEvent.change(screen.getByLabelText('Description'), { target: { value: 'For tea' } })
+  fireEvent.click(screen.getByRole('button', { name: 'Create skill' }))
+}
+
+it('lists a new skill of which only the answer got lost', async () => {
+  const items: object[] = []
+  playBackend({
+    'GET /workspace-skills': () => ({ items: [...items] }),
+    'POST /workspace-skills': () => {
+      items.push({ slug: 'custom/tea', name: 'tea' })
+      throw new TypeError('Failed to fetch')
+    },
+  })
+  const page = showPage(() => useWorkspaceSkills(), {
+    screen: <CreateSkillDialog open onOpenChange={vi.fn()} existingSkills={[]} />,
+  })
+  await waitFor(() => expect(page.value()).toEqual([]))
+  enterTea()
+  await screen.findByText(/Network error/)
+  await waitFor(() => expect(page.value()).toMatchObject(items))
+  expect(items).toHaveLength(1)
 })
 
 it.each([
@@ -25,9 +51,7 @@ it.each([
   const page = showPage(useNavigate, {
     screen: <CreateSkillDialog open onOpenChange={onOpenChange} existingSkills={[]} />,
   })
-  fireEvent.change(screen.getByLabelText('Name'), { target: { value: 'tea' } })
-  fireEvent.change(screen.getByLabelText('Description'), { target: { value: 'For tea' } })
-  fireEvent.click(screen.getByRole('button', { name: 'Create skill' }))
+  enterTea()
   await act(async () => page.value()(wentTo))
   answer()
   await waitFor(() => expect(onOpenChange).toHaveBeenCalledWith(false))

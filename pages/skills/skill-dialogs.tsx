@@ -33,8 +33,8 @@ function useNewSkill({ add, unexplained, onAdded }: NewSkillOptions) {
       if (!skill.name) throw new Error('Name is required')
       if (skill.description === '') throw new Error('Description is required')
       const isStillHere = stillHere()
-      const added = await add(skill)
-      await outdate(queryKeys.skills.list(activeWorkspaceId))
+      // Also after a failure: it may be there though the answer got lost, or be somebody else's.
+      const added = await add(skill).finally(() => outdate(queryKeys.skills.list(activeWorkspaceId)))
       // The page may go with what has become a skill.
       const isAwaited = isStillHere()
       onAdded(added)

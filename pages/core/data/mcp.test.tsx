@@ -95,4 +95,12 @@ test('secrets are known by name, and only an existing one can be replaced', asyn
   expect(update).toHaveBeenCalledExactlyOnceWith('1', { value: 'new' })
   const gone = result.current.replace({ name: 'GONE', value: 'new' })
   await expect(gone).rejects.toThrow('The secret GONE no longer exists.')
+
+  // It was made, and only the answer got lost.
+  vi.spyOn(secretsApi, 'create').mockImplementation(async ({ name }) => {
+    stored.push({ id: '2', name, value: '' })
+    throw new Error('Lost')
+  })
+  await expect(result.current.create({ name: 'BANK', value: 'new' })).rejects.toThrow('Lost')
+  await waitFor(() => expect(result.current.data).toEqual(['API_KEY', 'BANK']))
 })

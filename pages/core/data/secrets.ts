@@ -13,9 +13,12 @@ export function useSecrets(enabled: boolean) {
   const refresh = () => outdate(queryKey)
 
   const create = async (input: SecretValue) => {
-    const secret = await secretsApi.create(input)
-    await refresh()
-    return secret
+    try {
+      return await secretsApi.create(input)
+    } finally {
+      // Also after a failure: it may be there though the answer got lost, or be somebody else's.
+      await refresh()
+    }
   }
   const replace = async ({ name, value }: SecretValue) => {
     const secret = (await secretsApi.list()).find((known) => known.name === name)

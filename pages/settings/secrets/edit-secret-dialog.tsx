@@ -12,11 +12,11 @@ interface EditSecretDialogProps {
   secret: Secret
   /** All of them, as others have left them. */
   read: () => Promise<readonly Secret[]>
-  onSaved: () => Promise<unknown>
+  onSettled: () => Promise<unknown>
   onClose: () => void
 }
 
-export function EditSecretDialog({ secret, read, onSaved, onClose }: EditSecretDialogProps) {
+export function EditSecretDialog({ secret, read, onSettled, onClose }: EditSecretDialogProps) {
   const edit = useSharedForm({
     onSaved: onClose,
     unexplained: 'Failed to update secret',
@@ -28,8 +28,8 @@ export function EditSecretDialog({ secret, read, onSaved, onClose }: EditSecretD
     },
     write: async (_, changes) => {
       const trimmed = Object.entries(changes).map(([member, text]) => [member, text.trim()])
-      await secretsApi.update(secret.id, Object.fromEntries(trimmed))
-      await onSaved()
+      // Also after a failure: it may be there though the answer got lost.
+      await secretsApi.update(secret.id, Object.fromEntries(trimmed)).finally(onSettled)
     },
   })
   const { name, value } = edit.value

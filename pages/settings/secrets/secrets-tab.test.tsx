@@ -104,6 +104,44 @@ it('no longer shows a secret that somebody else has deleted meanwhile', async ()
   await waitFor(() => expect(screen.queryByText('MAIL')).toBeNull())
 })
 
+it('takes no value for the latest, and no secret for missing, where only an answer got lost', async () => {
+  const held = [...secrets]
+  let value = 'old'
+  const { sent } = await showSettings(
+    '/settings/secrets',
+    { role: 'admin' },
+    {
+      'GET /keys': () => [...held],
+      'GET /keys/1/value': () => ({ value }),
+      'PUT /keys/1': () => {
+        value = 'new'
+        throw new TypeError('Failed to fetch')
+      },
+      'POST /keys': () => {
+        held.push({ ...secrets[1]!, id: '3', name: 'BANK' })
+        throw new TypeError('Failed to fetch')
+      },
+    },
+  )
+  fireEvent.click(await screen.findByRole('button', { name: 'Show MAPS' }))
+  await screen.findByText('old')
+  press('Edit MAPS')
+  type('New Value (leave empty to keep current)', 'new')
+  press('Save Changes')
+  await screen.findByText(/Network error/)
+  press('Cancel')
+  expect(screen.queryByText('old')).toBeNull()
+
+  press('Add secret')
+  type('Name', 'BANK')
+  type('Value', 'mine')
+  press('Add Secret')
+  await screen.findByText(/Network error/)
+  press('Cancel')
+  await screen.findByText('BANK')
+  expect(sent.filter((call) => /^(PUT|POST)/.test(call))).toHaveLength(2)
+})
+
 it('shows the name that somebody else has given a secret to whoever takes theirs', async () => {
   let held = secrets
   await showSettings('/settings/secrets', { role: 'admin' }, { 'GET /keys': () => held })

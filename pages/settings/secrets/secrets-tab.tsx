@@ -187,7 +187,7 @@ export function SecretsTab() {
         <EditSecretDialog
           secret={data.find(({ id }) => id === dialog.secret.id) ?? dialog.secret}
           read={() => queryClient.readAgain({ queryKey, queryFn: secretsApi.list })}
-          onSaved={() => {
+          onSettled={() => {
             forgetValues()
             return reload()
           }}
