@@ -9,6 +9,9 @@ const LONGEST_RETRY_MS = 60_000
 /** socket.io comes back by itself after a lost line, but neither after a goodbye nor where it was refused. */
 const LONGEST_ABSENCE_MS = 5000
 
+/** The client waits for ever for an answer that an outage has swallowed, and so would all that comes after it. */
+export const LONGEST_SILENCE_MS = 30_000
+
 /** An attempt that an outage has swallowed holds up the next one: without a limit of its own, for 20 seconds. */
 export const INBOX_SOCKET = { socketType: 'self-hosted', timeout: 8000 } as const
 
@@ -32,6 +35,7 @@ export class InboxLink<Client extends Pick<Novu, 'on' | 'socket'>> {
   failures = 0
   private ends: (() => void)[] = []
   private retry: Timer | undefined
+  /** Of the session, then of the socket. */
   private absence: Timer | undefined
 
   /** `open` makes a client and has the link follow it. */
@@ -43,12 +47,16 @@ export class InboxLink<Client extends Pick<Novu, 'on' | 'socket'>> {
     const renewIfEnded = ({ error }: { error?: unknown }) => {
       if (isRefused(error)) this.renew()
     }
+    const noteSession = ({ error }: { error?: unknown }) => {
+      clearTimeout(this.absence)
+      onSession(error)
+      if (error) this.renew()
+    }
+    const giveUp = () => noteSession({ error: new Error('The session was not answered') })
+    this.absence = setTimeout(giveUp, LONGEST_SILENCE_MS)
     this.ends = [
       ...ends,
-      client.on('session.initialize.resolved', ({ error }) => {
-        onSession(error)
-        if (error) this.renew()
-      }),
+      client.on('session.initialize.resolved', noteSession),
       client.on('notifications.list.resolved', renewIfEnded),
       client.on('notifications.count.resolved', renewIfEnded),
       client.on('socket.disconnect.resolved', () => this.awaitSocket(client)),

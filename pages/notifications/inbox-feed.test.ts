@@ -129,6 +129,18 @@ it('finds below the latest page what may still wait for the user', async () => {
   expect(listed()).toEqual(['latest'])
 })
 
+it('begins anew where its session is never answered, and goes on where a question is not', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  onTestFinished(() => void vi.useRealTimers())
+  const service = play([[{ id: 'one', isRead: true }]])
+  await vi.advanceTimersByTimeAsync(30_000)
+  expect(useInboxStore.getState().status).toBe('off')
+  await vi.advanceTimersByTimeAsync(2000)
+  service.tell('session.initialize.resolved')
+  await vi.advanceTimersByTimeAsync(30_000)
+  expect([useInboxStore.getState().status, listed()]).toEqual(['ready', ['one']])
+})
+
 it.each(['socket.disconnect.resolved', 'socket.connect.resolved'])(
   'connects again where the socket stays away after a %s',
   async (event) => {

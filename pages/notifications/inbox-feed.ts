@@ -2,8 +2,9 @@
  * Keeps the inbox store true over every kind of connection. The service's client tells live events; what happened while
  * its socket was away is asked for.
  */
-import { InboxLink, isRefused } from '@host/notifications/inbox-link'
+import { InboxLink, isRefused, LONGEST_SILENCE_MS } from '@host/notifications/inbox-link'
 import type { Notification } from '@novu/js'
+import { wait } from '@/core/wait'
 import { type InboxClient, knownNotifications, useInboxStore } from './inbox-store'
 import { dedupeNotifications, type InboxNotification } from './notification-body'
 import { isActionCandidate } from './notification-kinds'
@@ -48,6 +49,10 @@ function withNew(list: List, received: List, hasMore: boolean): List {
     .toSorted((one, other) => Number(isNewer(other, one)) - Number(isNewer(one, other)))
 }
 
+/** Nothing, where the answer is lost. */
+const answered = <Answer extends object>(request: Promise<Answer>): Promise<Partial<Answer>> =>
+  Promise.race([request, wait(LONGEST_SILENCE_MS).then(() => ({}))])
+
 /** Runs one at a time. Asked again meanwhile, it runs once more. */
 function oneAtATime(work: () => Promise<void>): () => Promise<void> {
   let running: Promise<void> | null = null
@@ -88,7 +93,7 @@ export class InboxFeed {
     const client = this.openClient()
     const refresh = oneAtATime(() => this.#refresh(client))
     const recount = oneAtATime(async () => {
-      const { data } = await client.notifications.count({ read: false })
+      const { data } = await answered(client.notifications.count({ read: false }))
       if (!data || this.#link.client !== client || data.count === useInboxStore.getState().unreadCount) return
       // Something was read or came elsewhere.
       useInboxStore.setState({ unreadCount: data.count })
@@ -168,7 +173,7 @@ export class InboxFeed {
       this.#awaited.delete(changes)
       return changes.reduce((now, change) => change(now, hasMore), list)
     }
-    const { data } = await client.notifications.list({ limit: PAGE, ...(after && { after }) })
+    const { data } = await answered(client.notifications.list({ limit: PAGE, ...(after && { after }) }))
     if (data && this.#link.client === client)
       return { hasMore: data.hasMore, page: data.notifications.map(toRecord), settle }
     this.#awaited.delete(changes)
@@ -178,7 +183,7 @@ export class InboxFeed {
   async #refresh(client: InboxClient) {
     const [answer, { data }] = await Promise.all([
       this.#list(client),
-      client.notifications.count({ read: false }),
+      answered(client.notifications.count({ read: false })),
     ])
     if (this.#link.client !== client) return
     if (!answer) {

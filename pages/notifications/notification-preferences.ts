@@ -1,4 +1,5 @@
 /** By which ways the user wants to be told of what, as the inbox service keeps it. */
+import { LONGEST_SILENCE_MS } from '@host/notifications/inbox-link'
 import type { Preference } from '@novu/js'
 import { useEffect } from 'react'
 import { useAuth } from '@/core/accounts/auth-provider'
@@ -31,6 +32,7 @@ async function ask(client: InboxClient): Promise<readonly Preference[]> {
     end = client.on('preferences.list.resolved', ({ error }) => {
       if (error) reject(error)
     })
+    setTimeout(() => reject(new Error("Their service didn't answer.")), LONGEST_SILENCE_MS)
   })
   try {
     const { data, error } = await Promise.race([client.preferences.list(), failure])

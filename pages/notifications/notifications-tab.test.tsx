@@ -1,10 +1,10 @@
 // @vitest-environment happy-dom
 import { act, cleanup, fireEvent, screen } from '@testing-library/react'
-import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { afterEach, beforeEach, expect, it, onTestFinished, vi } from 'vitest'
 import { queryClient } from '@/core/query/query-cache'
 import { playBackend, showPage, toldWindows } from '@/workspace/testing'
 import { type InboxClient, useInboxStore } from './inbox-store'
-import { isDesktopNotificationsEnabled } from './native-notification'
+import { isDesktopNotificationsEnabled, setDesktopNotificationsPref } from './native-notification'
 import { NotificationsTab } from './notifications-tab'
 
 type Channels = Record<string, boolean>
@@ -101,7 +101,7 @@ it('shows what was changed also where the preferences cannot be read again', asy
   expect(isOn('Mentions')).toBe(true)
 })
 
-it('keeps the choice of this device while the inbox is off, and tells the desktop application', async () => {
+it('keeps the choice of this device while the inbox is off, tells the desktop application, and follows other windows', async () => {
   const setDesktopNotificationsEnabled = vi.fn(async () => {})
   vi.stubGlobal('desktopBridge', { setDesktopNotificationsEnabled })
   playPreferences()
@@ -115,6 +115,9 @@ it('keeps the choice of this device while the inbox is off, and tells the deskto
     false,
     [[false]],
   ])
+  setDesktopNotificationsPref(true)
+  act(() => void dispatchEvent(new StorageEvent('storage')))
+  expect(isOn('Desktop notifications')).toBe(true)
 })
 
 it('says why the preferences could not be read, and asks for them again', async () => {
@@ -127,13 +130,19 @@ it('says why the preferences could not be read, and asks for them again', async 
   expect(isOn('In-app notifications')).toBe(true)
 })
 
-it('says so too when only an event tells of the failure', async () => {
+it.each([
+  ['Out of order', (listen: (event: object) => void) => listen({ error: new Error('Out of order') })],
+  ["Their service didn't answer.", () => {}],
+])('says so too when the list itself is never answered: %s', async (reason, tell) => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  onTestFinished(() => void vi.useRealTimers())
   const on = (_name: string, listen: (event: object) => void) => {
-    const timer = setTimeout(() => listen({ error: new Error('Out of order') }))
+    const timer = setTimeout(() => tell(listen))
     return () => clearTimeout(timer)
   }
   const client = { on, preferences: { list: () => new Promise(() => {}) } }
   useInboxStore.setState({ status: 'ready', client: client as unknown as InboxClient })
   await show()
-  expect((await screen.findByRole('alert')).textContent).toContain('Out of order')
+  await act(() => vi.advanceTimersByTimeAsync(30_000))
+  expect(screen.getByRole('alert').textContent).toContain(reason)
 })

@@ -34,6 +34,8 @@ import {
 
 export function NotificationsTab() {
   const [isDesktopOn, setDesktopOn] = useState(isDesktopNotificationsEnabled)
+  // Another window may have changed it.
+  useWindowEvent('storage', () => setDesktopOn(isDesktopNotificationsEnabled()))
   const { preferences, error, isLoading, retry } = useNotificationPreferences()
   const changeDesktop = (isOn: boolean) => {
     setDesktopOn(isOn)
