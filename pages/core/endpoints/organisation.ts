@@ -2,6 +2,7 @@ import { apiRequest } from '../api/fetch'
 import { isRecord } from '../json-record'
 import type { Company } from '../records'
 import { kindOf } from '../sound-records'
+import { authApi } from './account'
 import { at, del, get, imageForm, patch, post, publicGet, query } from './operation'
 
 export interface InviteResolution {
@@ -60,8 +61,15 @@ export const orgsApi = {
     get(at`/orgs/check`, query({ invite: invite || undefined })).then(soundOptions),
   transferOwnership: (userId: string) => post(at`/orgs/ownership/transfer`, { user_id: userId }),
   /** Without an invitation: by the domain of the account's address. */
-  joinOrg: (companyId: string, inviteId?: string) =>
-    post(at`/orgs/join`, { company_id: companyId, invite_id: inviteId }),
+  joinOrg: async (companyId: string, inviteId?: string): Promise<void> => {
+    try {
+      await post(at`/orgs/join`, { company_id: companyId, invite_id: inviteId })
+    } catch (refusal) {
+      // An attempt whose answer got lost has used the invitation up.
+      const memberships = await authApi.getUserOrgs()
+      if (!memberships.some((one) => one.company_id === companyId && !one.deactivated)) throw refusal
+    }
+  },
   acceptInvite: (token: string) => post(at`/orgs/join`, { token }).then(soundEntry),
   createOrg: (name: string, domain?: string) => post(at`/orgs/create`, { name, domain }).then(soundEntry),
   updateOrg: (name: string) => patch(at`/orgs`, { name }),

@@ -436,6 +436,17 @@ describe('answers', () => {
     }
   })
 
+  it('has joined a workspace also where an invitation was used up by an attempt whose answer got lost', async () => {
+    const joinWith = async (membership: object) => {
+      const answers = [Response.json({ error: 'Expired' }, { status: 404 }), Response.json([membership])]
+      answer = () => answers.shift()!
+      await orgsApi.joinOrg('w3', 'i1')
+    }
+    await joinWith({ company_id: 'w3' })
+    await expect(joinWith({ company_id: 'w3', deactivated: true })).rejects.toMatchObject({ status: 404 })
+    await expect(joinWith({ company_id: 'w1' })).rejects.toMatchObject({ status: 404 })
+  })
+
   it('takes an empty list that the service calls null for one', async () => {
     const lists = () =>
       Promise.all([
