@@ -1,7 +1,7 @@
 import { History, Plug } from 'lucide-react'
 import { useCanvasActivity } from '@/core/data/canvases'
 import type { CanvasActivityCall } from '@/core/endpoints/canvases'
-import { formatClock, splitIntoDays } from '@/core/time-text'
+import { formatTime, splitIntoDays } from '@/core/time-text'
 import { IntegrationLogo } from '@/integrations/integration-logo'
 import { useIntegrationLogos } from '@/integrations/use-integration-logos'
 import { Badge } from '@/ui/badge'
@@ -110,7 +110,7 @@ function ActivityCallRow(call: CanvasActivityCall) {
       </div>
       <div className="text-right text-sm tabular-nums">
         <p className={cn(duration >= SLOW_MS && 'text-warning')}>{formatCallDuration(duration)}</p>
-        <p className="text-xs text-muted-foreground">{formatClock(created_at)}</p>
+        <p className="text-xs text-muted-foreground">{formatTime(created_at)}</p>
       </div>
     </li>
   )

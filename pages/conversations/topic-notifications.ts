@@ -1,6 +1,6 @@
 /** What a channel may notify a person about, and for how long it keeps quiet. */
 import type { TopicNotificationPref } from '@/core/records'
-import { formatClock, formatDate, fromTimeField, toTimeField } from '@/core/time-text'
+import { formatTime, formatDate, fromTimeField, toTimeField } from '@/core/time-text'
 
 export type NotificationLevel = TopicNotificationPref['level']
 
@@ -30,7 +30,7 @@ export function snoozeUntil(id: (typeof SNOOZE_OPTIONS)[number]['id'], now: Date
 }
 
 export function formatSnoozeEnd(end: Date, now: Date): string {
-  const time = formatClock(end)
+  const time = formatTime(end)
   return formatDate(end) === formatDate(now) ? time : `tomorrow ${time}`
 }
 

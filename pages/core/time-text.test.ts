@@ -27,7 +27,7 @@ afterEach(() => {
 })
 
 test('times are written in the user’s zone, or in the given one', () => {
-  expect(formatTime(NOON)).toBe('09:00 PM')
+  expect(formatTime(NOON)).toBe('9:00 PM')
   expect(formatTime(new Date(NOON), 'UTC')).toBe('12:00 PM')
   expect(formatShortDateTime(NOON)).toBe('Mar 5, 9:00 PM')
   expect(formatDateTime(Date.parse(NOON))).toBe('Mar 5, 2026, 9:00 PM')

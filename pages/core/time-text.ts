@@ -45,9 +45,6 @@ function formatWith(time: Timestamp, timeZone: string, options: Options): string
 }
 
 export const formatTime = (time: Timestamp, timeZone = userTimeZone()): string =>
-  formatWith(time, timeZone, { hour: '2-digit', minute: '2-digit' })
-
-export const formatClock = (time: Timestamp, timeZone = userTimeZone()): string =>
   formatWith(time, timeZone, CLOCK_FIELDS)
 
 export const formatShortDateTime = (time: Timestamp, timeZone = userTimeZone()): string =>
@@ -66,7 +63,7 @@ export function formatDateAndTime(
 ): { date: string; time: string } {
   const yearOf = (moment: Timestamp) => formatWith(moment, timeZone, { year: 'numeric' })
   const year = yearOf(time) === yearOf(Date.now()) ? undefined : DATE_FIELDS.year
-  return { date: formatWith(time, timeZone, { ...DATE_FIELDS, year }), time: formatClock(time, timeZone) }
+  return { date: formatWith(time, timeZone, { ...DATE_FIELDS, year }), time: formatTime(time, timeZone) }
 }
 
 const DAY = 86_400_000

@@ -10,7 +10,7 @@ import type { FlowNode } from '@/core/flow-graph'
 import { isRecord } from '@/core/json-record'
 import { flowBuilderPath } from '@/core/paths'
 import { queryKeys } from '@/core/query/query-keys'
-import { formatClock } from '@/core/time-text'
+import { formatTime } from '@/core/time-text'
 import { useChange } from '@/core/use-change'
 import { Button, buttonClass } from '@/ui/button'
 import { Skeleton } from '@/ui/skeleton'
@@ -104,7 +104,7 @@ function FlowView({ flow, readAt }: { flow: FlowRecord; readAt: number }) {
     ...(isActive === undefined ? [] : [isActive ? 'On' : 'Off']),
     countOf(nodes, 'node'),
     countOf(edges, 'edge'),
-    `updated ${formatClock(readAt)}`,
+    `updated ${formatTime(readAt)}`,
   ]
   return (
     <>

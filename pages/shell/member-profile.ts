@@ -1,11 +1,11 @@
 /** What the profile of a member says. */
 import type { DmConversation, OrgUser } from '@/core/records'
-import { formatClock } from '@/core/time-text'
+import { formatTime } from '@/core/time-text'
 import { isTimeZone } from '@/core/time-zone'
 
 /** Empty for a zone that is missing or that this machine doesn't know. */
 export const formatLocalTime = (timeZone: string | null | undefined, time: Date | number): string =>
-  timeZone && isTimeZone(timeZone) ? formatClock(time, timeZone) : ''
+  timeZone && isTimeZone(timeZone) ? formatTime(time, timeZone) : ''
 
 const roleLabel = (role: string | null | undefined): string =>
   role

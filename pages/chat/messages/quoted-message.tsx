@@ -5,7 +5,7 @@ import { Link } from 'react-router'
 import { useNow } from '@/core/clock'
 import { messageLinkPath } from '@/core/paths'
 import type { OrgUser } from '@/core/records'
-import { formatClock, formatDate, formatShortDateTime } from '@/core/time-text'
+import { formatTime, formatDate, formatShortDateTime } from '@/core/time-text'
 import { MemberAvatar } from '@/ui/avatar'
 import { findOrgUser, orgUserDisplayName } from '@/ui/members'
 import { Skeleton } from '@/ui/skeleton'
@@ -145,7 +145,7 @@ const forwardSourcePath = (forward: ForwardedFrom): string | null => {
 
 /** Today's messages are told by their time alone. */
 const sourceTimeText = (date: Date, now: number): string =>
-  formatDate(date) === formatDate(now) ? formatClock(date) : formatShortDateTime(date)
+  formatDate(date) === formatDate(now) ? formatTime(date) : formatShortDateTime(date)
 
 function SourceTime({ time }: { time: string }) {
   const date = new Date(time)
