@@ -240,6 +240,19 @@ test('a late answer to a correction takes back nothing that was corrected since'
   expect(texts(engine)).toEqual(['Second'])
 })
 
+test('a correction that was stored shows, though its answer got lost', async () => {
+  backend.rows = [stored(1)]
+  backend.connect()
+  const engine = await open()
+  vi.spyOn(messagesApi, 'edit').mockImplementation(async () => {
+    backend.rows = [stored(1, { content: 'Corrected' })]
+    throw new Error('Gateway timeout')
+  })
+  expect(await engine.operations.editMessage(uuid(1), 'Corrected')).toMatchObject({ ok: false })
+  await pass(1)
+  expect(texts(engine)).toEqual(['Corrected'])
+})
+
 test('a reaction that a broken line has swallowed doesn’t come back with the next one', async () => {
   backend.rows = [stored(1)]
   backend.connect()
@@ -638,6 +651,26 @@ test('a status that has named the wrong one of several messages costs none of th
   expect(texts(engine).filter(Boolean)).toEqual(['First', 'Then'])
   expect(backend.received).toHaveLength(2)
 })
+
+test.each([
+  ['has just gone out', false],
+  ['waits for its files', true],
+])(
+  'somebody else’s message shows beside one of the user’s that %s, also when its status came first',
+  async (_how, hasFiles) => {
+    backend.connect()
+    const engine = await open()
+    const mine = { invokesAgent: true }
+    if (hasFiles) onTestFinished(engine.operations.showAhead({ text: 'Mine', ...mine }).giveWay)
+    else void engine.operations.sendMessage({ content: 'Mine', ...mine })
+    const theirs = stored(1, { content: 'Theirs', sender_user_id: 'other', status: 'processing' })
+    backend.rows = [theirs]
+    backend.tell({ type: 'message_status', message_id: uuid(1), status: 'processing' })
+    backend.tell({ type: 'message', data: theirs })
+    await pass(1000)
+    expect(texts(engine).filter(Boolean)).toEqual(['Theirs', 'Mine'])
+  },
+)
 
 test('what the agent was seen doing stays when its stored answer tells less', async () => {
   backend.connect()

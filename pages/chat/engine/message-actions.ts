@@ -1,3 +1,4 @@
+import { errorStatus } from '@/core/api/errors'
 import { messagesApi } from '@/core/endpoints/messages'
 import { textOf } from '@/core/json-record'
 import { messageOf } from '@/core/message-of'
@@ -170,6 +171,8 @@ export class MessageActions {
       return { ok: true }
     } catch (error) {
       this.core.setMessages(undo)
+      // Without a refusal it may have been stored all the same.
+      if ((errorStatus(error) ?? 500) >= 500) void this.history.reloadHistory('reconcile')
       return { ok: false, error: messageOf(error, 'Failed to edit message') }
     }
   }

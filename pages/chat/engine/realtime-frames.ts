@@ -194,7 +194,7 @@ function followStatus(parts: EngineParts, id: string, status: MessageStatus, fra
   history.noteEvent(id)
   core.setMessages((messages) =>
     settleOnRunStatus(
-      applyMessageStatus(messages, id, status, timeOf(frame.timestamp)),
+      applyMessageStatus(messages, id, status, timeOf(frame.timestamp), Date.now(), parts.outgoing.sentAs),
       id,
       status,
       textOf(frame.content),
@@ -396,8 +396,14 @@ function takeMessage(parts: EngineParts, message: Fields): void {
   const { currentUserId, currentUserName, workerId } = core.options
   const id = messageId(message) ?? localId('user')
   const parsed = rowOf(parts, message)
-  if (!parsed || core.messages.some((row) => row.id === id)) return
+  if (!parsed) return
   const sender = parsed.senderUserId
+  const known = core.messages.find((row) => row.id === id)
+  if (known) {
+    // A status that came first has given its name to a message of the user's: the stored ones tell which is whose.
+    if (sender && known.senderUserId !== sender) parts.resyncNow('misnamed')
+    return
+  }
   const name =
     textOf(message.sender_name) || (sender && sender === currentUserId ? currentUserName : parsed.workerName)
   flushBuffer()

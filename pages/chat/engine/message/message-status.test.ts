@@ -2,7 +2,7 @@ import { describe, expect, it } from 'vitest'
 import type { ChatMessage, MessageStatus, ToolDetail } from './chat-message'
 import { fileConflictKey } from './file-conflicts'
 import {
-  firstUnconfirmedLocalEchoIndex,
+  isUnconfirmedLocalEcho,
   isRunIdle,
   markReplyTargetDone,
   mergeMessageStatus,
@@ -54,7 +54,7 @@ it('gives a message that is begun its place in time, with the answer behind its 
 
 it('lets answers follow a question that the backend names', () => {
   const messages = [asked('user-local-1', 'done'), asked('user-local-2'), asked('user-local-3')]
-  expect(firstUnconfirmedLocalEchoIndex(messages)).toBe(1)
+  expect(messages.findIndex(isUnconfirmedLocalEcho)).toBe(1)
   const list = [...messages, answer('a', { in_reply_to: 'user-local-2' })]
   const moved = repointReplies(list, 'user-local-2', 'q2')
   expect(moved[3]?.in_reply_to).toBe('q2')

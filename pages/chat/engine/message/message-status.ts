@@ -54,11 +54,8 @@ export const LOCAL_ECHO_PREFIX = 'user-local-'
 export const isLocalEcho = ({ id, isUser }: ChatMessage): boolean =>
   isUser && id.startsWith(LOCAL_ECHO_PREFIX)
 
-const isUnconfirmedLocalEcho = (message: ChatMessage): boolean =>
+export const isUnconfirmedLocalEcho = (message: ChatMessage): boolean =>
   isLocalEcho(message) && !isFinished(message.status)
-
-export const firstUnconfirmedLocalEchoIndex = (messages: Messages): number =>
-  messages.findIndex(isUnconfirmedLocalEcho)
 
 export const hasUnconfirmedLocalEcho = (messages: Messages): boolean => messages.some(isUnconfirmedLocalEcho)
 

@@ -4,9 +4,9 @@
  */
 import { extractPiiValues } from '@/core/markup/pii'
 import {
-  firstUnconfirmedLocalEchoIndex,
   isFinished,
   isLocalEcho,
+  isUnconfirmedLocalEcho,
   LOCAL_ECHO_PREFIX,
   markReplyTargetDone,
   mergeMessageStatus,
@@ -67,20 +67,21 @@ export function keepQueueBehind(messages: ChatMessage[], id: string): ChatMessag
   )
 }
 
-/** For an id that nobody knows yet, the oldest message that waits for its name takes it. */
+/** For an id that nobody knows yet, the oldest message that has gone out and waits for its name takes it. */
 export function applyMessageStatus(
   messages: ChatMessage[],
   id: string,
   status: MessageStatus,
   time?: number | null,
   now = Date.now(),
+  sentAs: SentAs = () => undefined,
 ): ChatMessage[] {
   if (messages.some((message) => message.id === id))
     return keepQueueBehind(
       changeMessage(messages, id, (message) => raiseMessageStatus(message, status, time, now)),
       id,
     )
-  const index = firstUnconfirmedLocalEchoIndex(messages)
+  const index = messages.findIndex((message) => isUnconfirmedLocalEcho(message) && sentAs(message) !== null)
   return index < 0
     ? messages
     : adoptId(messages, index, id, raiseMessageStatus(messages[index]!, status, time, now))
