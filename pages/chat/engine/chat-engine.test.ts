@@ -672,6 +672,17 @@ test.each([
   },
 )
 
+test('a status that names the answer first leaves the user’s message its own name', async () => {
+  backend.connect()
+  const engine = await open()
+  void engine.operations.sendMessage({ content: 'First', invokesAgent: true })
+  backend.tell({ type: 'message_status', message_id: uuid(2), status: 'processing' })
+  backend.tell({ type: 'message', data: stored(1, { content: 'First' }) })
+  backend.tellAgent('agent_message', { message_id: uuid(2), in_reply_to: uuid(1), content: 'Done.' })
+  await pass(250)
+  expect(texts(engine)).toEqual(['First', 'Done.'])
+})
+
 test('what the agent was seen doing stays when its stored answer tells less', async () => {
   backend.connect()
   const engine = await open()

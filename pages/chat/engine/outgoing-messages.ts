@@ -100,8 +100,13 @@ export class OutgoingMessages {
   /** Whether a message is shown that can't have gone out yet. */
   readonly isUnsent = (message: ChatMessage): boolean => isLocalEcho(message) && !this.outbox?.has(message.id)
 
-  readonly sentAs: SentAs = ({ id }) => {
-    const written = this.outbox?.all.find(({ row }) => row.id === id)
+  /** Whatever name it has got since. */
+  private writtenAs({ id, clientId = id }: ChatMessage) {
+    return this.outbox?.all.find(({ row }) => row.id === clientId)
+  }
+
+  readonly sentAs: SentAs = (message) => {
+    const written = this.writtenAs(message)
     return written?.epoch === undefined ? null : written.payload.content
   }
 
@@ -109,7 +114,7 @@ export class OutgoingMessages {
   sentAsTold(content: string): SentAs {
     const epoch = this.session()?.status.reconnectEpoch
     return (message) => {
-      const written = this.outbox?.all.find(({ row }) => row.id === message.id)
+      const written = this.writtenAs(message)
       const mayBe = written?.epoch === epoch || isSameText(written?.payload.content ?? '', content)
       return mayBe ? this.sentAs(message) : null
     }

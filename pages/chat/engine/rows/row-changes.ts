@@ -154,8 +154,11 @@ export function reconcileUserEcho(
   })
   if (messages.some(({ id }) => id === stableId)) return changeMessage(messages, stableId, confirmed)
   const hasGoneOut = (message: ChatMessage) => isLocalEcho(message) && sentAs(message) !== null
-  const sameText = messages.findLastIndex(
-    (message) => hasGoneOut(message) && isSameText(sentAs(message) ?? message.message, content),
+  const sameText = messages.findLastIndex((message) =>
+    hasGoneOut(message)
+      ? isSameText(sentAs(message) ?? message.message, content)
+      : // A status may have given it the name of another one.
+        typeof sentAs(message) === 'string' && isSameText(message.message, content),
   )
   const index = sameText < 0 ? messages.findLastIndex(hasGoneOut) : sameText
   const typed = messages[index]
