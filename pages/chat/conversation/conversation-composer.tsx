@@ -176,8 +176,9 @@ export function ConversationComposer({
         mayReplace: () => correction.mayReplace(edit, text, (row) => asWritten(row).message),
         // Until its files are stored, the user may have gone on writing, or begun something else.
         onUpdate: () => correction.noteSaved(edit, text),
-        // The agent may have begun with the message: what was typed for it is a new one then.
-        onRefusal: () => setDraft(joinTexts(latestDraft(), text)),
+        // The agent may have begun with the message: what was typed for it is a new one then. Of one that was removed
+        // during the save it is there already.
+        onRefusal: () => !latestDraft().includes(text) && setDraft(joinTexts(latestDraft(), text)),
       }
       return updateQueuedMessage(conversation, change).then((isDone) => (isDone ? undefined : 'not taken'))
     }

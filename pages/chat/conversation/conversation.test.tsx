@@ -289,6 +289,26 @@ test.each([
   act(() => backend.lose())
 })
 
+test('gives back once what is being saved in a waiting message that is removed meanwhile', async () => {
+  const waiting = { role: 'user', content: 'The cart', timestamp: 1, status: 'queued', sender_user_id: 'me' }
+  const update = vi.spyOn(messagesApi, 'updateQueued').mockRejectedValue(new Error('It has gone.'))
+  const backend = showPanel([{ ...waiting, id: uuid(7) }])
+  fireEvent.click(await screen.findByRole('button', { name: 'Edit' }))
+  const field = screen.getByRole('textbox', { name: /^Describe/ })
+  await writerIn(field)('The whole cart')
+  let answer = () => {}
+  vi.mocked(messagesApi.listByThread).mockReturnValue(
+    new Promise((resolve) => (answer = () => resolve({ messages: [] }))),
+  )
+  await act(async () => fireEvent.keyDown(field, { key: 'Enter' }))
+  await act(async () => backend.tell({ type: 'queue_message_deleted', message_id: uuid(7) }))
+  await act(async () => answer())
+  await waitFor(() => expect(update).toHaveBeenCalled())
+  await nextFrame()
+  expect(field.textContent).toBe('The whole cart')
+  act(() => backend.lose())
+})
+
 test('keeps a new message while the files for a waiting one are still being stored', async () => {
   const waiting = { role: 'user', content: 'The cart', timestamp: 1, status: 'queued', sender_user_id: 'me' }
   let store = (_answer: { keys: string[] }) => {}
