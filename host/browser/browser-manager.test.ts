@@ -1,5 +1,6 @@
 import { describe, expect, it, vi } from 'vitest'
 
+import type { BrowserTabState } from '../bridge'
 import { openBrowser } from './testing'
 import { isNewTabUrl } from './types'
 
@@ -133,6 +134,25 @@ describe('tabs', () => {
     host.isQuitting = isQuitting
     vi.runAllTimers()
     expect(await bridge.listTabs({ profileId })).toMatchObject([{ title: left }])
+    vi.useRealTimers()
+  })
+
+  it('let the pages hear once of what a site tells in one go, and nothing more once they have closed', async () => {
+    vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+    const { bridge, open, pushes } = await openBrowser()
+    const { view, ...tab } = await open()
+    const tellTitles = (news: string[]) => {
+      for (const title of news) view.page.emit('page-title-updated', (view.page.title = title))
+    }
+    const heard = () =>
+      pushes().map(([name, event]) => [name, (event as { tab?: BrowserTabState }).tab?.title])
+    tellTitles(['One', 'Two', 'Three'])
+    vi.advanceTimersByTime(300)
+    expect(heard()).toEqual([['onTabUpdated', 'Three']])
+    tellTitles(['Four'])
+    await bridge.closeTab(tab)
+    vi.advanceTimersByTime(300)
+    expect(heard().filter(([, title]) => title !== 'New Tab')).toEqual([['onTabClosed', undefined]])
     vi.useRealTimers()
   })
 

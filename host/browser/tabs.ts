@@ -39,6 +39,9 @@ const ZOOM_STEP = 0.1
 /** A system that shuts down may end the pages well before it tells the application. */
 const QUIT_NEWS_MS = 500
 
+/** A site may have news all the time, and each push carries its address and its icon, which may be megabytes long. */
+const NEWS_MS = 100
+
 /** A page without a title goes by its address, and that of the new-tab page is the whole page. */
 export const titleOf = (page: GuestPage, known = ''): string => {
   const title = page.getTitle() || known
@@ -199,6 +202,7 @@ export class Tabs {
     const { state, view } = tab
     const { page } = view
     const tabId = state.id
+    let untold: NodeJS.Timeout | undefined
     /** What the event said first, and then what the page itself says. */
     const update = (told: Partial<BrowserTabState> = {}) => {
       Object.assign(state, told)
@@ -210,7 +214,10 @@ export class Tabs {
       state.isLoading = page.isLoading()
       state.isAudible = readOr(state.isAudible, () => page.isCurrentlyAudible())
       state.zoomFactor = readOr(state.zoomFactor, () => page.getZoomFactor())
-      this.pushTab(tab)
+      untold ??= setTimeout(() => {
+        untold = undefined
+        if (this.getTab(profileId, tabId) === tab) this.pushTab(tab)
+      }, NEWS_MS)
       this.browser.profiles.schedulePersist()
     }
     page.on('page-title-updated', (title) => update({ title: title || NEW_TAB_TITLE }))
