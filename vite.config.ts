@@ -100,7 +100,7 @@ const iconsByName = (): Plugin => ({
 const sharedFiles = [
   { name: 'start', tags: ['$initial' as const] },
   { name: 'icons', test: /\/lucide-react\/dist\/esm\/icons\/[^?]+$/, minShareCount: 2 },
-  { name: 'core', test: /\/pages\/(core\/|ui\/[^/]+\.ts$)/, minShareCount: 2 },
+  { name: 'core', test: /\/pages\/(core\/|ui\/[^/]+\.ts$)/, minShareCount: 6 },
   { name: 'kit', test: /\/pages\/ui\/[^/]+$/, minShareCount: 8 },
   { name: 'layout', test: /\/pages\/(shell\/dashboard|notifications\/novu-notification-provider)\.tsx$/ },
   { name: 'home', test: /\/pages\/shell\/home\/dashboard-home\.tsx$/ },
