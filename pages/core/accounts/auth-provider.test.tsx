@@ -3,6 +3,7 @@ import { act, cleanup, render, renderHook } from '@testing-library/react'
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { apiFetch } from '../api/fetch'
 import { atomRegistry, AtomRegistryProvider } from '../atom-registry'
+import { getCachedChatSnapshot, saveChatSnapshot } from '../chat-snapshots'
 import { queryClient } from '../query/query-cache'
 import { useCachedQuery } from '../query/use-cached-query'
 import { socketStatus } from '../realtime/realtime-socket'
@@ -352,6 +353,7 @@ describe('an account whose session has ended', () => {
 })
 
 describe('signing out', () => {
+  const snapshot = { messages: [], hasMore: false, nextBefore: null, contextUsage: null, savedAt: 1 }
   afterEach(() => {
     globalThis.desktopBridge = undefined
   })
@@ -369,6 +371,17 @@ describe('signing out', () => {
     expect(new Set(agentStop.mock.calls.flat())).toEqual(new Set(['acme', 'bolt']))
     expect(localStorage.getItem('orvel:draft:new-agent:bolt:p')).toBeNull()
     expect(localStorage.getItem('orvel:draft:new-agent:core:p')).toBe('of bob')
+  })
+
+  it('leaves nothing here of what is typed, or comes, until the service has answered', async () => {
+    signIn('ada')
+    await open()
+    void auth.logout()
+    localStorage.setItem('orvel:draft:conv:id-ada:acme:dm:1', 'typed since')
+    saveChatSnapshot('of ada', snapshot, null)
+    await settle()
+    expect(localStorage.getItem('orvel:draft:conv:id-ada:acme:dm:1')).toBeNull()
+    expect(getCachedChatSnapshot('of ada')).toBeUndefined()
   })
 
   it('switches to another account, else leads to the sign-in', async () => {
@@ -402,14 +415,16 @@ describe('signing out', () => {
     expect(done).toHaveBeenCalledWith(true)
   })
 
-  it('of another account sends nothing, and nothing of it comes back', async () => {
+  it('of another account sends nothing, and nothing of it stays or comes back', async () => {
     signIn('bob')
     signIn('ada')
     await open()
+    saveChatSnapshot('of bob', snapshot, null)
     void auth.refreshUserData()
     await act(() => vi.advanceTimersByTimeAsync(1))
     void auth.signOutSession('bob')
     await settle()
+    expect(getCachedChatSnapshot('of bob')).toBeUndefined()
     expect(localStorage.getItem('orvel_known_accounts')).not.toContain('bob')
     expect(auth.accountSessions).toMatchObject([{ sessionId: 'ada' }])
     expect(service.calls.filter((call) => call.startsWith('POST'))).toEqual([])

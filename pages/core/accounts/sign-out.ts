@@ -65,13 +65,14 @@ async function signOutActiveAccount(): Promise<boolean> {
   const { dbUser, activeAccountSessionId, accountSessions } = authState.getState()
   stopLocalAgents(workspacesOf(accountKey()))
   const others = accountSessions.filter(({ sessionId }) => sessionId !== activeAccountSessionId)
-  clearStoredDrafts(
-    userKeyOf(dbUser),
-    others.flatMap(({ sessionId }) => workspacesOf(sessionId)),
-  )
-  draftPresenceStore.getState().reset()
-  void clearChatSnapshots()
-  if (dbUser) void clearKeptFiles(dbUser.id)
+  const kept = others.flatMap(({ sessionId }) => workspacesOf(sessionId))
+  const forgetWords = () => {
+    clearStoredDrafts(userKeyOf(dbUser), kept)
+    draftPresenceStore.getState().reset()
+    void clearChatSnapshots()
+    if (dbUser) void clearKeptFiles(dbUser.id)
+  }
+  forgetWords()
 
   // An account whose refresh was refused is stored no more. No other account's token may stand in for it.
   const session = getCustomAuthSessions().find(({ sessionId }) => sessionId === activeAccountSessionId)
@@ -79,6 +80,8 @@ async function signOutActiveAccount(): Promise<boolean> {
     // Nothing can be saved with a token that has ended.
     await withPatience(edits)
     await withPatience(orgsApi.logout(session.token))
+    // The page has stayed as it was, and kept what was typed and what has come.
+    forgetWords()
   }
   resetAnalyticsIdentity()
   writeStored('sessionStorage', 'onboarding_role', null)
@@ -137,6 +140,7 @@ export async function signOutSession(sessionId: string): Promise<void> {
     return
   }
   stopAgentsElsewhere(sessionId)
+  void clearChatSnapshots()
   removeCustomAuthSessionKeepActive(sessionId)
   removeKnownAccount(sessionId)
   await loadAccountSessions()
