@@ -179,6 +179,24 @@ test('an answer of which only its end was told is read', async () => {
   expect(texts(engine)).toEqual(['Message 1', 'Message 2'])
 })
 
+test('an answer of which a broken line has swallowed a part is whole when it ends without its text', async () => {
+  const pending = answerTo(1, 2, { content: '[pending]', status: 'processing' })
+  backend.rows = [stored(1, { status: 'processing' }), pending]
+  backend.connect()
+  const engine = await open()
+  const say = (content: string) =>
+    backend.tellAgent('agent_message', { message_id: uuid(2), content, delta: true })
+  say('One, ')
+  backend.lose()
+  backend.connect()
+  await pass(2000)
+  say('three.')
+  backend.rows = [stored(1), answerTo(1, 2, { content: 'One, two, three.' })]
+  backend.tellAgent('agent_end', { message_id: uuid(2) })
+  await pass(2000)
+  expect(texts(engine)).toEqual(['Message 1', 'One, two, three.'])
+})
+
 test('a reaction stays where the backend takes it without a word', async () => {
   backend.rows = [stored(1)]
   const engine = await open({ sessionId: null })

@@ -273,9 +273,11 @@ export class ChatEngine {
     if (this.isStarted) history.saveSnapshot()
   }
 
-  private readonly afterProgressFlush = ({ type }: ProgressEvent, messages: ChatMessage[]): void => {
-    if (type !== 'done') return
+  private readonly afterProgressFlush = (event: ProgressEvent, messages: ChatMessage[]): void => {
+    if (event.type !== 'done') return
     const { core, run, writtenFiles } = this
+    // Only the stored answer tells whether all of it was heard.
+    if (!event.content) this.resyncNow('untold')
     const beginsNextTurn = messages.some(
       (row) =>
         !row.isUser &&
