@@ -26,6 +26,19 @@ export const reloadProjectFilesSilently = (): void =>
     projectFilesSilentRefreshToken: token + 1,
   }))
 
+/**
+ * Calls back whenever files may have changed that nobody names: by git, by a command of an agent, or by another program.
+ * Answers how to stop.
+ */
+export function onFilesTouched(look: () => void): () => void {
+  window.addEventListener('focus', look)
+  const stop = projectFilesRefresh.subscribe(look)
+  return () => {
+    window.removeEventListener('focus', look)
+    stop()
+  }
+}
+
 const SETTLE_MS = 350
 let settling: ReturnType<typeof setTimeout> | undefined
 

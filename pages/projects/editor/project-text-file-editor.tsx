@@ -1,7 +1,7 @@
 import { Save } from 'lucide-react'
 import { type ReactNode, useEffect, useState, useSyncExternalStore } from 'react'
 import { MarkdownContent } from '@/chat/markup/markdown-content'
-import { projectFilesRefresh, reloadProjectFilesSilently } from '@/chat/place/selected-project-files'
+import { onFilesTouched, reloadProjectFilesSilently } from '@/chat/place/selected-project-files'
 import { fileExtension, isCsvFile, isRenderedTextFile, isSvgFile, looksBinary } from '@/core/file-types'
 import { editorLanguageForPath } from '@/core/markup/languages'
 import { projectFileDrafts } from '@/files/file-drafts'
@@ -39,16 +39,8 @@ function OpenTextFile({ file: ref }: { file: ProjectFileRef }) {
   useEffect(() => {
     const load = () => void file.load(ref)
     load()
-    // Whoever comes back may have changed the file with another program.
-    window.addEventListener('focus', load)
-    const stops = [
-      onFileRefresh(key, load),
-      // Git or a command of an agent may have changed it: nobody names the files then.
-      projectFilesRefresh.subscribe(load),
-      projectFileDrafts.subscribe(file.follow),
-    ]
+    const stops = [onFileRefresh(key, load), onFilesTouched(load), projectFileDrafts.subscribe(file.follow)]
     return () => {
-      window.removeEventListener('focus', load)
       for (const stop of stops) stop()
     }
   }, [file, key, ref])

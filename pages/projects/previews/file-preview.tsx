@@ -1,5 +1,5 @@
 import { useEffect, useMemo } from 'react'
-import { projectFilesRefresh } from '@/chat/place/selected-project-files'
+import { onFilesTouched } from '@/chat/place/selected-project-files'
 import { deployment } from '@/core/config'
 import { isPdfFile, mimeTypeForPath, type PreviewKind, previewKind } from '@/core/file-types'
 import { useAsyncValue } from '@/core/use-async-value'
@@ -57,7 +57,7 @@ const holdSame = async (one: Blob, other: Blob): Promise<boolean> => {
 /** Larger ones are read anew only when somebody says that they have changed. */
 const LARGEST_LOOK = 10 * 1024 * 1024
 
-/** On this computer, another program or git may have written the file since it was read. */
+/** On this computer, another program may have written the file since it was read. */
 function useNewerFile(file: ProjectFileRef) {
   useEffect(() => {
     if (file.preferCloud || !canUseLocalProjectFiles()) return undefined
@@ -72,12 +72,7 @@ function useNewerFile(file: ProjectFileRef) {
     }
     const comeBack = () => void look()
     comeBack()
-    window.addEventListener('focus', comeBack)
-    const stop = projectFilesRefresh.subscribe(comeBack)
-    return () => {
-      window.removeEventListener('focus', comeBack)
-      stop()
-    }
+    return onFilesTouched(comeBack)
   }, [file])
 }
 
