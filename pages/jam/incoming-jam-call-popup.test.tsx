@@ -1,5 +1,5 @@
 // @vitest-environment happy-dom
-import { act, cleanup, screen, waitFor } from '@testing-library/react'
+import { act, cleanup, fireEvent, screen, waitFor } from '@testing-library/react'
 import { Route, Routes } from 'react-router'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { socketRegistry } from '@/core/realtime/realtime-socket'
@@ -80,6 +80,22 @@ test('declining waits for the service no longer than 1.5 seconds', async () => {
   await pass(100)
   await waitFor(() => expect(window.close).toHaveBeenCalledOnce())
   expect(written()).toEqual(['POST /jams/j/decline'])
+})
+
+test('who declines in one window hears it ring in no other, and has missed nothing', async () => {
+  ring({ 'GET /dms/d/jam': jam })
+  fireEvent.click(await screen.findByRole('button', { name: 'Decline' }))
+  const key = 'orvel.answered-jam'
+  const newValue = localStorage.getItem(key)
+  await waitFor(() => expect(window.close).toHaveBeenCalledOnce())
+  cleanup()
+
+  const { written } = ring({ 'GET /dms/d/jam': jam })
+  await screen.findByRole('button', { name: 'Decline' })
+  act(() => void dispatchEvent(new StorageEvent('storage', { key, newValue })))
+  expect(window.close).toHaveBeenCalledTimes(2)
+  await pass(20_000)
+  expect(written()).toEqual([])
 })
 
 test('on the desktop the same page goes on into the call, and nothing of the ringing stays', async () => {

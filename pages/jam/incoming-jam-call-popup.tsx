@@ -11,6 +11,7 @@ import { jamsApi } from '@/core/endpoints/jams'
 import { useDocumentTitle } from '@/core/page-meta'
 import type { Jam } from '@/core/records'
 import { avatarLook } from '@/core/theme/avatar-color'
+import { onStoredElsewhere, writeStored } from '@/core/page-storage'
 import { useAsyncValue } from '@/core/use-async-value'
 import { useLatest } from '@/core/use-latest'
 import { wait } from '@/core/wait'
@@ -29,6 +30,8 @@ const RING_MS = 20_000
 const CHECK_MS = 3000
 const DECLINE_MS = 1500
 const MISSED_SHOWN_MS = 4000
+/** Tells the other windows of this browser, which ring as well. */
+const ANSWERED_KEY = 'orvel.answered-jam'
 
 export function IncomingJamCallPopup({ anchorType }: { anchorType: JamAnchorType }) {
   const { dmId, topicId } = useParams()
@@ -87,6 +90,19 @@ function IncomingCall({ kind, id }: { kind: JamAnchorType; id: string }) {
     window.close()
   }
   const latest = useLatest({ jam, close })
+  const noteAnswer = () => {
+    stopRinging()
+    // Storage tells of a text only when it differs from the last one, and a call may ring again.
+    writeStored('localStorage', ANSWERED_KEY, `${jam?.id} ${Date.now()}`)
+  }
+  useEffect(
+    () =>
+      onStoredElsewhere(ANSWERED_KEY, (answered) => {
+        const { jam } = latest()
+        if (jam && answered?.startsWith(jam.id)) setEnd('answered elsewhere')
+      }),
+    [latest],
+  )
   useEffect(() => {
     if (!end || isDeclining.current) return undefined
     stopRinging()
@@ -104,12 +120,12 @@ function IncomingCall({ kind, id }: { kind: JamAnchorType; id: string }) {
   const decline = async () => {
     if (isDeclining.current) return
     isDeclining.current = true
-    stopRinging()
+    noteAnswer()
     if (jam) await Promise.race([jamsApi.decline(jam.id).catch(() => {}), wait(DECLINE_MS)])
     close()
   }
   const accept = () => {
-    stopRinging()
+    noteAnswer()
     location.replace(jamPopupHref(kind, id))
   }
 
