@@ -1,10 +1,8 @@
 import { Plus, TriangleAlert } from 'lucide-react'
 import { useState } from 'react'
-import { useAuth } from '@/core/accounts/auth-provider'
-import { secretsApi, type SecretValue } from '@/core/endpoints/secrets'
+import { useSecrets } from '@/core/data/secrets'
+import type { SecretValue } from '@/core/endpoints/secrets'
 import { messageOf } from '@/core/message-of'
-import { outdate } from '@/core/query/other-windows'
-import { queryKeys } from '@/core/query/query-keys'
 import { Button } from '@/ui/button'
 import { Field } from '@/ui/field'
 import { FormDialog } from '@/ui/form-dialog'
@@ -34,7 +32,7 @@ interface AddSecretsDialogProps {
 
 /** Stays until every missing secret is there. */
 export function AddSecretsDialog({ missing: asked, onCreated, onClose }: AddSecretsDialogProps) {
-  const { activeWorkspaceId } = useAuth()
+  const secrets = useSecrets(false)
   const [missing, setMissing] = useState(asked)
   const [rows, setRows] = useState(() => rowsFor(asked))
   const [isBusy, setIsBusy] = useState(false)
@@ -55,15 +53,13 @@ export function AddSecretsDialog({ missing: asked, onCreated, onClose }: AddSecr
     let failure: string | undefined
     try {
       for (const { name, value } of filled) {
-        await secretsApi.create({ name, value })
+        await secrets.create({ name, value })
         created += 1
       }
     } catch (thrown) {
       failure = messageOf(thrown, 'Failed to create secret')
     }
     const names = filled.slice(0, created).map(({ name }) => name)
-    // Also after a failure: it may be there though the answer got lost, or be somebody else's.
-    await outdate(queryKeys.secrets.list(activeWorkspaceId))
     if (created > 0) onCreated?.(names)
     const stillMissing = missing.filter((name) => !names.includes(name))
     if (!failure && stillMissing.length === 0) {

@@ -156,6 +156,17 @@ it('leaves the switch as it was when a schedule could not be paused', async () =
   ])
 })
 
+it('shows a schedule as it is also where the answer to its switch got lost', async () => {
+  open([briefing])
+  update.mockImplementation(async () => {
+    list.mockResolvedValue([{ ...briefing, enabled: false }])
+    throw new Error('The request timed out.')
+  })
+  fireEvent.click(await screen.findByRole('switch', { name: 'Briefing is active' }))
+  await screen.findByText('The request timed out.')
+  expect(await screen.findByRole('switch', { name: 'Briefing is paused' })).toBeTruthy()
+})
+
 it('keeps the focus on the page when a schedule is deleted by key', async () => {
   vi.spyOn(schedulesApi, 'delete').mockResolvedValue(undefined)
   open([briefing])

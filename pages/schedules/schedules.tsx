@@ -6,7 +6,7 @@ import { useProjects } from '@/core/data/shared-lists'
 import { useWorkspaceQuery } from '@/core/data/workspace-query'
 import { schedulesApi } from '@/core/endpoints/schedules'
 import { messageOf } from '@/core/message-of'
-import { outdate } from '@/core/query/other-windows'
+import { outdate, outdateAfter } from '@/core/query/other-windows'
 import { queryClient } from '@/core/query/query-cache'
 import { queryKeys } from '@/core/query/query-keys'
 import { useCachedMutation } from '@/core/query/use-cached-mutation'
@@ -45,7 +45,6 @@ const SENT_MEMBERS = ['project_id', 'name', 'message', 'cron_expression', 'timez
 
 function useScheduleChanges(companyId: string) {
   const queryKey = queryKeys.schedules.all(companyId)
-  const refresh = () => outdate(queryKey)
   const readAll = () => queryClient.readAgain({ queryKey, queryFn: schedulesApi.list })
   const read = async (id: string | undefined) => (await readAll()).find((one) => one.id === id)
   /** A new one was sent, and no answer says that it is there. It may be all the same. */
@@ -61,22 +60,19 @@ function useScheduleChanges(companyId: string) {
     const known = id ?? (isDoubtful.current ? (await readAll()).find(isSent)?.id : undefined)
     isDoubtful.current = !id
     const saving = known ? schedulesApi.update(known, body) : schedulesApi.create(body)
-    await saving.finally(() => void refresh())
+    await saving.finally(() => void outdate(queryKey))
     isDoubtful.current = false
     if (!id) trackEvent('schedule_created', { has_project: form.project_id !== '' })
   }
   const toggle = useCachedMutation({
-    mutationFn: ({ id, enabled }: Schedule) => schedulesApi.update(id, { enabled: !enabled }),
-    onSuccess(_saved, { enabled }) {
-      trackEvent('schedule_enabled_toggled', { enabled: !enabled })
-      return refresh()
-    },
+    mutationFn: ({ id, enabled }: Schedule) =>
+      outdateAfter(schedulesApi.update(id, { enabled: !enabled }), queryKey),
+    onSuccess: (_saved, { enabled }) => trackEvent('schedule_enabled_toggled', { enabled: !enabled }),
   })
   const remove = async (schedule: Schedule) => {
-    await schedulesApi.delete(schedule.id)
+    // Read before the dialog closes: the focus would go back to its row, and be lost with it.
+    await outdateAfter(schedulesApi.delete(schedule.id), queryKey)
     trackEvent('schedule_deleted')
-    // The focus would go back to its row, and be lost with it.
-    await refresh()
   }
   return { read, save, toggle, remove }
 }

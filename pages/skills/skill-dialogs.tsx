@@ -4,7 +4,7 @@ import { useNavigate } from 'react-router'
 import { useAuth } from '@/core/accounts/auth-provider'
 import { trackEvent } from '@/core/analytics'
 import { type NewSkill, workspaceSkillsApi } from '@/core/endpoints/skills'
-import { outdate } from '@/core/query/other-windows'
+import { outdate, outdateAfter } from '@/core/query/other-windows'
 import { queryKeys } from '@/core/query/query-keys'
 import { useCachedMutation } from '@/core/query/use-cached-mutation'
 import type { WorkspaceSkill } from '@/core/records'
@@ -33,8 +33,7 @@ function useNewSkill({ add, unexplained, onAdded }: NewSkillOptions) {
       if (!skill.name) throw new Error('Name is required')
       if (skill.description === '') throw new Error('Description is required')
       const isStillHere = stillHere()
-      // Also after a failure: it may be there though the answer got lost, or be somebody else's.
-      const added = await add(skill).finally(() => outdate(queryKeys.skills.list(activeWorkspaceId)))
+      const added = await outdateAfter(add(skill), queryKeys.skills.list(activeWorkspaceId))
       // The page may go with what has become a skill.
       const isAwaited = isStillHere()
       onAdded(added)

@@ -1,5 +1,5 @@
 import { type SecretValue, secretsApi } from '../endpoints/secrets'
-import { outdate } from '../query/other-windows'
+import { outdateAfter } from '../query/other-windows'
 import { queryKeys } from '../query/query-keys'
 import { useWorkspaceQuery } from './workspace-query'
 
@@ -10,24 +10,13 @@ export function useSecrets(enabled: boolean) {
     queryFn: async () => (await secretsApi.list()).map(({ name }) => name),
     enabled,
   })
-  const refresh = () => outdate(queryKey)
 
-  const create = async (input: SecretValue) => {
-    try {
-      return await secretsApi.create(input)
-    } finally {
-      // Also after a failure: it may be there though the answer got lost, or be somebody else's.
-      await refresh()
-    }
-  }
+  const create = (input: SecretValue) => outdateAfter(secretsApi.create(input), queryKey)
   const replace = async ({ name, value }: SecretValue) => {
     const secret = (await secretsApi.list()).find((known) => known.name === name)
     if (!secret) throw new Error(`The secret ${name} no longer exists.`)
     await secretsApi.update(secret.id, { value })
   }
-  const remove = async (id: string) => {
-    await secretsApi.delete(id)
-    await refresh()
-  }
+  const remove = (id: string) => outdateAfter(secretsApi.delete(id), queryKey)
   return { ...query, create, replace, remove }
 }

@@ -27,6 +27,17 @@ export async function outdate(...keys: QueryKey[]): Promise<void> {
   await Promise.all(keys.map(readAnew))
 }
 
+/**
+ * The same once a write has ended. Also where it has failed: it may have come through though its answer got lost, or
+ * somebody else have been first. The failure doesn't wait for that.
+ */
+export async function outdateAfter<Result>(write: Promise<Result>, ...keys: QueryKey[]): Promise<Result> {
+  write.catch(() => void outdate(...keys))
+  const result = await write
+  await outdate(...keys)
+  return result
+}
+
 /** Calls back with each key that another window has marked. Returns the removal. */
 export function onOutdatedElsewhere(listener: (key: QueryKey) => void): () => void {
   return onStoredElsewhere(STORAGE_KEY, (text) => {

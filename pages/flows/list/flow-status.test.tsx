@@ -64,6 +64,22 @@ it.each<{ config: FlowTriggerConfig; path: string; on: Partial<FlowRecord> }>([
   expect(written()).toEqual([`PUT ${path} {"enabled":false}`])
 })
 
+it('shows a flow as it is also where the answer to its switch got lost', async () => {
+  const said = vi.spyOn(toast, 'error')
+  let webhook_enabled = true
+  playBackend({
+    'GET /flows': () => [flowWith({ type: 'webhook' }, { webhook_configured: true, webhook_enabled })],
+    'PUT /flows/f/webhook': () => {
+      webhook_enabled = false
+      throw new TypeError('Failed to fetch')
+    },
+  })
+  showPage(() => null, { screen: <Status /> })
+  fireEvent.click(await screen.findByRole('switch', { name: 'Turn flow off' }))
+  await screen.findByRole('switch', { name: 'Turn flow on' })
+  expect(said).toHaveBeenCalledOnce()
+})
+
 it('says why a flow could not be turned off, and leaves it on', async () => {
   const said = vi.spyOn(toast, 'error')
   playBackend({

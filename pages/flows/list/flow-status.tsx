@@ -49,7 +49,11 @@ function ArmSwitch({ flow, trigger, isActive = false }: StatusProps) {
   const { isPending, mutate } = useCachedMutation({
     mutationFn: (arm: () => Promise<unknown>) => arm(),
     onSuccess: () => outdateFlow(flow.id),
-    onError: (error) => toast.error(unswitched(error, !isActive)),
+    onError(error) {
+      toast.error(unswitched(error, !isActive))
+      // It may be switched all the same, and only the answer have got lost.
+      void outdateFlow(flow.id)
+    },
   })
   return (
     <TriggerSwitch

@@ -62,6 +62,24 @@ it('arms a webhook once what the builder shows is saved', async () => {
   expect(written().at(-1)).toContain('{"enabled":true}')
 })
 
+it('is on also where only the answer of the service got lost', async () => {
+  let enabled = false
+  show(
+    { type: 'webhook' },
+    { webhook_configured: true },
+    {
+      'GET /flows/f/webhook': () => ({ enabled, prefix: 'abc' }),
+      'PUT /flows/f/webhook': () => {
+        enabled = true
+        throw new TypeError('Failed to fetch')
+      },
+    },
+  )
+  await flip()
+  await screen.findByText('On')
+  expect(store().saveError).toBe('Could not update flow status')
+})
+
 const because = refuse(409, { error: 'Ask Mina first' })
 const gatewayPage = () => new Response('<html><title>502 Bad Gateway', { status: 502 })
 const [save, arm] = ['PUT /flows/f', 'PUT /flows/f/webhook']

@@ -19,6 +19,8 @@ function useArming(flowId: string) {
       await outdateFlow(flowId)
     },
     onError(thrown) {
+      // It may be switched all the same, and only the answer have got lost.
+      void outdateFlow(flowId)
       if (useFlowBuilderStore.getState().flowId === flowId)
         useFlowBuilderStore.setState({
           saveError: messageOf(thrown instanceof FlowApiError && thrown, 'Could not update flow status'),

@@ -4,7 +4,7 @@ import { useState } from 'react'
 import { useNow } from '@/core/clock'
 import { useWorkspaceQuery } from '@/core/data/workspace-query'
 import { type TopicWebhook, topicWebhooksApi } from '@/core/endpoints/topics'
-import { outdate } from '@/core/query/other-windows'
+import { outdate, outdateAfter } from '@/core/query/other-windows'
 import { queryClient } from '@/core/query/query-cache'
 import { queryKeys } from '@/core/query/query-keys'
 import { useCachedMutation } from '@/core/query/use-cached-mutation'
@@ -40,7 +40,7 @@ function useTopicWebhooks(target: Target) {
     queryFn,
     enabled: target.id !== '',
   })
-  const readAgain = () => outdate(queryKeys.discuss.allWebhooks(companyId))
+  const listed = queryKeys.discuss.allWebhooks(companyId)
   return {
     query,
     webhooks: data ?? [],
@@ -57,17 +57,16 @@ function useTopicWebhooks(target: Target) {
         setNewAddress(url)
       },
       // Another one can be added before the list is there.
-      onSettled: () => void readAgain(),
+      onSettled: () => void outdate(listed),
       unexplained: "Couldn't create the webhook. Try again.",
     }),
     update: useCachedMutation({
-      mutationFn: ({ id, settings }: WebhookUpdate) => topicWebhooksApi.update(target, id, settings),
-      onSuccess: readAgain,
+      mutationFn: ({ id, settings }: WebhookUpdate) =>
+        outdateAfter(topicWebhooksApi.update(target, id, settings), listed),
       unexplained: "Couldn't change the webhook. Try again.",
     }),
     remove: useCachedMutation({
-      mutationFn: (id: string) => topicWebhooksApi.remove(target, id),
-      onSuccess: readAgain,
+      mutationFn: (id: string) => outdateAfter(topicWebhooksApi.remove(target, id), listed),
     }),
   }
 }

@@ -83,6 +83,23 @@ it('pauses a webhook of which the service tells little, before and after', async
   expect(screen.queryByRole('alert')).toBeNull()
 })
 
+it('lists a webhook no longer that is gone, though the answer to that got lost', async () => {
+  let webhooks = [{ id: 'w', name: 'Build' }]
+  playBackend({
+    'GET /topics/T/webhooks': () => ({ webhooks }),
+    'DELETE /topics/T/webhooks/w': () => {
+      webhooks = []
+      throw new TypeError('Failed to fetch')
+    },
+  })
+  show()
+  fireEvent.keyDown(await screen.findByRole('button', { name: 'More actions for Build' }), { key: 'Enter' })
+  fireEvent.click(screen.getByRole('menuitem', { name: 'Delete' }))
+  fireEvent.click(await screen.findByRole('button', { name: 'Delete' }))
+  await screen.findByText(/Network error/)
+  expect(await screen.findByText('No webhooks yet')).toBeTruthy()
+})
+
 it('saves of a webhook what was edited, and leaves it paused by somebody else', async () => {
   let webhook = { id: 'w', name: 'Build', enabled: true }
   const { written } = playBackend({

@@ -12,11 +12,11 @@ interface EditSecretDialogProps {
   secret: Secret
   /** All of them, as others have left them. */
   read: () => Promise<readonly Secret[]>
-  onSettled: () => Promise<unknown>
+  onSaved: () => Promise<unknown>
   onClose: () => void
 }
 
-export function EditSecretDialog({ secret, read, onSettled, onClose }: EditSecretDialogProps) {
+export function EditSecretDialog({ secret, read, onSaved, onClose }: EditSecretDialogProps) {
   const edit = useSharedForm({
     onSaved: onClose,
     unexplained: 'Failed to update secret',
@@ -28,8 +28,8 @@ export function EditSecretDialog({ secret, read, onSettled, onClose }: EditSecre
     },
     write: async (_, changes) => {
       const trimmed = Object.entries(changes).map(([member, text]) => [member, text.trim()])
-      // Also after a failure: it may be there though the answer got lost.
-      await secretsApi.update(secret.id, Object.fromEntries(trimmed)).finally(onSettled)
+      await secretsApi.update(secret.id, Object.fromEntries(trimmed))
+      await onSaved()
     },
   })
   const { name, value } = edit.value

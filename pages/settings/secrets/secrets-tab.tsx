@@ -187,11 +187,12 @@ export function SecretsTab() {
         <EditSecretDialog
           secret={data.find(({ id }) => id === dialog.secret.id) ?? dialog.secret}
           read={() => queryClient.readAgain({ queryKey, queryFn: secretsApi.list })}
-          onSettled={() => {
+          onSaved={reload}
+          onClose={() => {
+            // Also where nothing was saved: it may have been, though the answer got lost.
             forgetValues()
-            return reload()
+            close()
           }}
-          onClose={close}
         />
       )}
       {dialog?.kind === 'delete' && (
