@@ -403,6 +403,21 @@ it('goes on taking input when a script of the site is asked for a password', asy
   await expect.poll(() => text('button')).toBe('true 1')
 })
 
+it('asks for no more passwords once the user has turned away, until the page is used again', async () => {
+  const { page } = host
+  await run(`setTimeout(async () => {
+    for (let count = 0; count < 4; count++) void fetch('/secret?' + count)
+    for (let count = 0; count < 20; count++) await fetch('/secret?again' + count)
+    document.title = 'Given up'
+  })`)
+  await page.getByRole('alertdialog').first().waitFor()
+  await page.keyboard.press('Escape')
+  await expect.poll(state).toMatchObject({ title: 'Given up' })
+  await expect.poll(() => page.getByRole('alertdialog').count()).toBe(0)
+  await guest('load', `${site.url}/secret`)
+  await page.getByRole('button', { name: 'Cancel' }).click()
+})
+
 it('asks the user for the name and the password that a site wants', async () => {
   const { page } = host
   await guest('load', `${site.url}/secret`)

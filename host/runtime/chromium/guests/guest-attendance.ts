@@ -64,6 +64,18 @@ export function attendToPage(
   page.on('shown', askUser)
   page.on('dialog-closed', () => withdraw())
 
+  /** What closes each question for a password. */
+  const logins = new Set<() => void>()
+  function closeLogins() {
+    for (const close of logins) {
+      logins.delete(close) // or it would count as the user's answer
+      close()
+    }
+  }
+  page.on('did-navigate', closeLogins)
+  /** A page could go on asking for ever: whoever turns away is asked no more before they use it again. */
+  let isTurnedAway = false
+  page.on('used', () => (isTurnedAway = false))
   /** As with dialogs, a site that nobody sees waits. */
   page.on('login', ({ origin, answer }) => {
     const stopWaiting = page.on('shown', ask)
@@ -72,11 +84,17 @@ export function attendToPage(
       const shownIn = window()
       if (!shownIn) return
       stopWaiting()
+      if (isTurnedAway) {
+        answer(null)
+        return
+      }
       const asked = overlays.ask(loginQuestion(hostOf(origin)), shownIn)
-      const stopWatching = page.on('did-navigate', asked.withdraw)
+      logins.add(asked.withdraw)
       void asked.answered.then(({ button, texts: [username = '', password = ''] }) => {
-        stopWatching()
         answer(button === 0 ? { username, password } : null)
+        if (!logins.delete(asked.withdraw) || button === 0) return
+        isTurnedAway = true
+        closeLogins()
       })
     }
   })

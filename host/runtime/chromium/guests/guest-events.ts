@@ -10,7 +10,7 @@ import type { SelectChoice } from './guest-script'
 /** What a guest page tells, also the view that shows it. */
 export interface GuestEvents extends GuestPageEvents, FateEvents {
   frame: (jpeg: string) => void
-  /** A key or a button is pressed in it. */
+  /** A key or a button is pressed in it, or it is sent elsewhere. */
   used: () => void
   /** It has moved on, and not all by itself. */
   led: () => void

@@ -71,9 +71,7 @@ export class ChromiumGuestPage extends Emitter<GuestEvents> implements GuestPage
     (...command) => this.#send(...command),
     (isPress) => {
       this.#rest.stayAwake()
-      if (!isPress) return
-      this.#used()
-      this.emit('used')
+      if (isPress) this.#used()
     },
     () => this.picture.pixelRatio,
   )
@@ -199,6 +197,7 @@ export class ChromiumGuestPage extends Emitter<GuestEvents> implements GuestPage
   #used() {
     this.#isUsed = true
     this.#news.forgetAnswers()
+    this.emit('used')
   }
 
   /** The page has another document. */
