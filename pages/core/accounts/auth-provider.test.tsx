@@ -422,7 +422,10 @@ describe('signing out', () => {
     saveChatSnapshot('of bob', snapshot, null)
     void auth.refreshUserData()
     await act(() => vi.advanceTimersByTimeAsync(1))
+    const written = vi.spyOn(localStorage, 'setItem')
     void auth.signOutSession('bob')
+    // In this order the other windows know that nobody's session has ended.
+    expect(written.mock.calls.map(([key]) => key)).toEqual(['orvel_known_accounts', 'orvel_auth_sessions'])
     await settle()
     expect(getCachedChatSnapshot('of bob')).toBeUndefined()
     expect(localStorage.getItem('orvel_known_accounts')).not.toContain('bob')

@@ -141,8 +141,9 @@ export async function signOutSession(sessionId: string): Promise<void> {
   }
   stopAgentsElsewhere(sessionId)
   void clearChatSnapshots()
-  removeCustomAuthSessionKeepActive(sessionId)
+  // Other windows hear of one after the other, and take a known account without a session for one that has ended.
   removeKnownAccount(sessionId)
+  removeCustomAuthSessionKeepActive(sessionId)
   await loadAccountSessions()
 }
 
