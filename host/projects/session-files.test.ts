@@ -54,6 +54,19 @@ test('a path goes back to its last commit, and no other does', async () => {
   expect(await restore('back\\slash.txt')).toEqual(lost)
 })
 
+test('a merge of which each file is given up is none any more', async () => {
+  const { worktree, push, sync } = await startSession()
+  writeFiles(worktree, { 'README.md': 'mine\n' })
+  await commit()
+  push({ 'README.md': 'theirs\n', 'new.txt': '' })
+  await sync()
+  expect(() => gitAs(worktree, 'merge', 'main')).toThrow('merge main')
+  for (const path of ['README.md', 'new.txt']) expect(await restore(path)).toEqual({ success: true })
+  writeFiles(worktree, { 'own.txt': '' })
+  expect(await commit()).toEqual({ success: true, dirty_committed: 1 })
+  expect(gitAs(worktree, 'log', '--format=%s', '..main')).toBe('Work of a colleague')
+})
+
 test('a restore never leaves the worktree, nor touches what git keeps', async () => {
   const { worktree, folder, replaceGit } = await startSession()
   writeFiles(folder, { 'outside/file': '' })

@@ -45,7 +45,11 @@ export async function restoreLocalGitSessionPath(
   if (!path || !place) return failure('invalid path')
   // A name with a blank at its edge, a backslash or bytes that are no text is lost on the way: another is looked for.
   const isExact = path === options.path && !path.includes('\uFFFD')
-  return inWorktree(worktree, () => restorePath(worktree, path, place, isExact))
+  return inWorktree(worktree, async () => {
+    await restorePath(worktree, path, place, isExact)
+    // Once all of a merge is given up, the next commit must not count as one: others would lose what it seems to hold.
+    if (await gitOk(worktree, ['diff', '--quiet', 'HEAD', '--'])) await gitOk(worktree, ['merge', '--quit'])
+  })
 }
 
 async function restorePath(worktree: string, path: string, place: string, isExact: boolean): Promise<void> {
