@@ -96,6 +96,8 @@ test('a branch is renamed here alone', async () => {
   const rename = (oldBranchName: string, newBranchName: string) =>
     renameLocalGitSessionBranch({ ...session, oldBranchName, newBranchName })
   expect(await rename('work', 'better')).toEqual({ success: true })
+  gitAs(worktree, 'branch', '-m', 'name-of-the-agent')
+  expect(await rename('better', 'good')).toEqual({ success: true })
   expect(await rename('', 'best')).toEqual({ success: true })
   expect(gitAs(worktree, 'branch', '--show-current')).toBe('best')
   expect(await rename('best', ' ')).toEqual({ success: false, error: 'New branch name is required' })

@@ -2,7 +2,7 @@
 import type { GitSessionRef, RequestArgs } from '../bridge'
 import { commitIdentityArgs, resolveCommitAuthorIdentity } from './commit-identity'
 import { cutText } from '../cut-text'
-import { git } from './git'
+import { git, gitOk } from './git'
 import { gitName } from './git-names'
 import { oneAtATime } from './one-at-a-time'
 import { inWorktree, lockOfHalfMade, sessionWorktreePath } from './session-worktree'
@@ -65,5 +65,7 @@ export const renameLocalGitSessionBranch = (options: RequestArgs<'gitSessionRena
     const before = gitName('branch', options.oldBranchName)
     const after = gitName('branch', options.newBranchName)
     if (!after) throw new Error('New branch name is required')
-    await git(worktree, ['branch', '-m', ...(before && before !== after ? [before] : []), after])
+    // The agent may have renamed it, or the answer to an earlier rename got lost: then it is the one that is checked out.
+    const isThere = await gitOk(worktree, ['show-ref', '--verify', '--quiet', `refs/heads/${before}`])
+    await git(worktree, ['branch', '-m', ...(isThere && before !== after ? [before] : []), after])
   })
