@@ -51,6 +51,14 @@ it('sends what was written over a dead line once it lives again, in its order, a
   const messages = app.practice.world.messages.get(path.split('/').at(-1)!)!
   const asked = () => messages.filter(({ role }) => role === 'user').map(({ content }) => content)
   await expect.poll(asked).toEqual(['First', 'Then'])
+
+  // Nobody has to open the conversation again for that.
+  await app.pull('silence-sockets')
+  await write('Last')
+  await page.goto('about:blank')
+  await app.pull('silence-sockets', { silent: false })
+  await page.goto('/')
+  await expect.poll(asked).toEqual(['First', 'Then', 'Last'])
 })
 
 it('brings people back to where they were when the service ended their session', async () => {

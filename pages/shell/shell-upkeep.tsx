@@ -1,12 +1,13 @@
 import { useEffect } from 'react'
 import { useProjects } from '@/core/data/shared-lists'
 import { fetchExpected } from '@/core/later'
+import { storedKeys } from '@/core/page-storage'
 import { useUnreadCount } from '@/notifications/inbox'
 import { useActiveAgentHosts } from './active-agent-hosts'
 import { useDesktopTrayBridge } from './desktop-bridges'
 import { useRunsElsewhere } from './lists/use-runs-elsewhere'
 import { useOrgName } from './org-name'
-import { useProjectAgents } from '@/workspace/lists/project-threads'
+import { activeThreads, useProjectAgents } from '@/workspace/lists/project-threads'
 import { usePinnedThreadsUpkeep } from '@/workspace/lists/pinned-threads'
 
 /** What people open all day is there before somebody asks for it, and after what they see at first. */
@@ -22,12 +23,30 @@ function useCodeAhead(areThreadsLoaded: boolean): void {
   }, [areThreadsLoaded])
 }
 
+/** What was written in a thread before the application was closed goes out, though nobody opens the thread. */
+function useUnsentMessages(areThreadsLoaded: boolean): void {
+  useEffect(() => {
+    const unsent = areThreadsLoaded
+      ? storedKeys('localStorage').filter((key) => key.includes(':unsent:'))
+      : []
+    if (unsent.length === 0) return
+    const threads = Object.values(activeThreads.store.all())
+      .flat()
+      .filter(({ session_id: id }) => unsent.some((key) => key.includes(`:unsent:${id}:`)))
+    import('@/chat/engine/first-message').then(
+      ({ sendWritten }) => threads.forEach(sendWritten),
+      (error: unknown) => console.warn('[Dashboard] Unsent messages have to wait:', error),
+    )
+  }, [areThreadsLoaded])
+}
+
 /** Follows every event of the workspace, and draws nothing: the layout need not be redrawn with it. */
 export function ShellUpkeep({ areThreadsLoaded }: { areThreadsLoaded: boolean }) {
   usePinnedThreadsUpkeep(areThreadsLoaded)
   useRunsElsewhere()
   useActiveAgentHosts()
   useCodeAhead(areThreadsLoaded)
+  useUnsentMessages(areThreadsLoaded)
   useDesktopTrayBridge({
     projects: useProjects().projects,
     projectAgentsByProjectId: useProjectAgents(),

@@ -360,6 +360,7 @@ test('a service that stores what is written in words of its own gets few copies,
     backend.rows.push(row)
     backend.tell({ type: 'message', data: row })
   }
+  const fetch = vi.spyOn(backend, 'fetch')
   backend.connect()
   const engine = open()
   const write = () => engine.operations.sendMessage({ content: '/run', invokesAgent: true })
@@ -375,6 +376,12 @@ test('a service that stores what is written in words of its own gets few copies,
   const copies = backend.received.length
   expect(copies).toBeLessThan(6)
   expect(unsent()).toHaveLength(1)
+  engine.end()
+  fetch.mockClear()
+  await pass(200_000)
+  expect(fetch).not.toHaveBeenCalled()
+  engine.start()
+  await pass(1000)
 
   void write()
   await pass(0)

@@ -311,7 +311,7 @@ export function sendUnseen(options: ChatEngineOptions): void {
   const { dataEpoch } = authState.getState()
   const isDone = () =>
     !outbox ||
-    outbox.all.length === 0 ||
+    outbox.all.every(({ row }) => outbox.hasGivenUp(row.id)) ||
     useOpenChatSessions.getState().ids.includes(sessionId!) ||
     authState.getState().dataEpoch !== dataEpoch
   if (isDone()) return

@@ -6,22 +6,31 @@ import type { InitialMessage } from './engine-contract'
 import { keepInitialMessage } from './outgoing-messages'
 import { loadThreadHistory } from './thread-history'
 
-/** Sends the message that a new thread begins with, whether its page opens or not. */
-export function sendFirstMessage(
-  { id: threadId, project_id: projectId, session_id: sessionId }: AgentThread,
-  message: InitialMessage,
-): void {
+function writerOfNow() {
   const { dbUser } = authState.getState()
-  const writer = {
+  return {
     workerId: 'main' as const,
     workerName: 'Orvel',
     currentUserId: userKeyOf(dbUser) ?? undefined,
     currentUserName: dbUser?.name || dbUser?.email,
   }
-  keepInitialMessage(sessionId, writer, message)
+}
+
+/** Sends the message that a new thread begins with, whether its page opens or not. */
+export function sendFirstMessage(thread: AgentThread, message: InitialMessage): void {
+  keepInitialMessage(thread.session_id, writerOfNow(), message)
+  sendWritten(thread)
+}
+
+/** The same for what the user has written there before, also in an earlier run of the page. */
+export function sendWritten({
+  id: threadId,
+  project_id: projectId,
+  session_id: sessionId,
+}: AgentThread): void {
   sendUnseen({
     sessionId,
-    ...writer,
+    ...writerOfNow(),
     history: {
       enabled: true,
       loadKey: threadId,
