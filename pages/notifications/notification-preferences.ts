@@ -75,7 +75,7 @@ export function useNotificationPreferences() {
 
 /** Changes some channels of one preference, and leaves the others as another device may have set them. It goes on until the service's own word is back. */
 export function useChannelsChange(preference: NotificationPreference | undefined) {
-  const { activeWorkspaceId } = useAuth()
+  const queryKey = queryKeys.notifications.preferences(useAuth().activeWorkspaceId)
   const isThis = ({ level, workflow }: NotificationPreference) =>
     level === preference?.level && workflow?.id === preference.workflow?.id
   return useCachedMutation({
@@ -85,16 +85,15 @@ export function useChannelsChange(preference: NotificationPreference | undefined
       if (error) throw error
     },
     onSuccess: (_, channels) => {
-      const queryKey = queryKeys.notifications.preferences(activeWorkspaceId)
       // It holds also where the list can't be read again.
       queryClient.patch<readonly NotificationPreference[]>(queryKey, (preferences) =>
         preferences.map((one) =>
           isThis(one) ? { ...one, channels: { ...one.channels, ...channels } } : one,
         ),
       )
-      // The global channels hold for every kind of notification.
-      return outdate(queryKey)
     },
+    // The global channels hold for every kind of notification. After a failure, only the answer may have been lost.
+    onSettled: () => outdate(queryKey),
   })
 }
 

@@ -15,6 +15,8 @@ function playPreferences() {
     down: false,
     /** Only the list: changes arrive. */
     unread: false,
+    /** Changes arrive, and their answers are lost. */
+    unheard: false,
     changes: [] as [string, Channels][],
     stored: [
       { level: 'global', channels: { in_app: true, push: false } },
@@ -39,7 +41,7 @@ function playPreferences() {
         service.changes.push([preference.workflow?.name ?? preference.level, channels])
         if (service.down) return { error: new Error('Away') }
         Object.assign(preference.channels, channels)
-        return {}
+        return service.unheard ? { error: new Error('Away') } : {}
       },
     }))
     return { data }
@@ -99,6 +101,14 @@ it('shows what was changed also where the preferences cannot be read again', asy
     null,
   ])
   expect(isOn('Mentions')).toBe(true)
+})
+
+it('shows what was changed also where the answer to that was lost', async () => {
+  const service = playPreferences()
+  await show()
+  service.unheard = true
+  await press('Weather')
+  expect(isOn('Weather')).toBe(false)
 })
 
 it('keeps the choice of this device while the inbox is off, tells the desktop application, and follows other windows', async () => {
