@@ -94,6 +94,19 @@ it('sets a workspace up step by step, through Back, reloads and a lost network',
   expect([...app.practice.world.companies.values()].filter((one) => one.name === 'Acme')).toHaveLength(1)
 })
 
+it('makes one workspace, also where the answer got lost', async () => {
+  const page = await signUp('kim@acme.example')
+  await button(page, 'Create Workspace').click()
+  await page.route('**/api/orgs/create', async (route) => {
+    await route.fetch({ url: `${app.practice.url}/api/orgs/create` })
+    await route.abort()
+  })
+  await button(page, 'Create Workspace').click()
+  await heading(page, "What's your role?")
+  const names = [...app.practice.world.companies.values()].map(({ name }) => name)
+  expect(names.filter((name) => name.startsWith('Kim'))).toEqual(["Kim Ito's Workspace"])
+})
+
 it("joins the workspace of the address's domain, at the second attempt", async () => {
   const page = await signUp('kim@northwind.example')
   await heading(page, 'Join your team')

@@ -3,6 +3,7 @@ import { useRef, useState } from 'react'
 import { useNavigate, useSearchParams } from 'react-router'
 import { useAuth } from '@/core/accounts/auth-provider'
 import { trackEvent } from '@/core/analytics'
+import { authApi } from '@/core/endpoints/account'
 import { orgsApi } from '@/core/endpoints/organisation'
 import { messageOf } from '@/core/message-of'
 import { ROUTES } from '@/core/paths'
@@ -17,7 +18,7 @@ import { OnboardingLayout } from './onboarding-layout'
 const FITTING_LENGTH = 50
 
 export function CreateOrg() {
-  const { dbUser, refreshWorkspaces, refreshOnboardingStatus } = useAuth()
+  const { dbUser, workspaces, refreshWorkspaces, refreshOnboardingStatus } = useAuth()
   const navigate = useNavigate()
   const [query] = useSearchParams()
   const isAdding = query.get('mode') === 'add-workspace'
@@ -26,10 +27,20 @@ export function CreateOrg() {
   /** A second attempt goes on with the workspace that the first one made. */
   const createdId = useRef<string>(undefined)
 
+  /** The answer alone may have got lost. */
+  const findCreated = async (failure: unknown) => {
+    const knownIds = workspaces.map(({ company_id }) => company_id)
+    const created = (await authApi.getUserOrgs()).find(
+      ({ company_id, company }) => company.name === name.trim() && !knownIds.includes(company_id),
+    )
+    if (!created) throw failure
+    return created
+  }
+
   const create = async () => {
     try {
       if (!createdId.current) {
-        const { company } = await orgsApi.createOrg(name.trim())
+        const { company } = await orgsApi.createOrg(name.trim()).catch(findCreated)
         createdId.current = company.id
         trackEvent('onboarding_workspace_created', { name_length: name.trim().length })
       }
