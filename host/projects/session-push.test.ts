@@ -47,6 +47,24 @@ test('a push publishes what is committed, on top of what others have pushed', as
   expect(await push('')).toEqual({ success: false, error: 'Branch name is required' })
 })
 
+test('files with other line ends than the repository asks for hold up no push', async () => {
+  const { worktree, remote } = await startSession({ 'run.bat': 'one\r\n' })
+  const add = (folder: string, path: string, content: string) => {
+    writeFiles(folder, { [path]: content })
+    gitAs(folder, 'add', path)
+    gitAs(folder, 'commit', '-m', path)
+  }
+  add(worktree, '.gitattributes', '*.bat text\n')
+  await push()
+  gitAs(remote, 'checkout', 'work')
+  add(remote, 'theirs.txt', '')
+  gitAs(remote, 'checkout', '--force', 'main')
+  for (const text of ['one', 'two']) add(worktree, 'mine.txt', text)
+  expect(await push()).toEqual({ success: true })
+  expect(gitAs(remote, 'show', 'work:mine.txt')).toBe('two')
+  expect(gitAs(remote, 'show', 'work:theirs.txt')).toBe('')
+})
+
 test('an ignored file is kept beside one that others have published, and in no commit', async () => {
   const { worktree, remote, push: colleaguePushes } = await startSession({ '.gitignore': '.env\nbuild\n' })
   await push()

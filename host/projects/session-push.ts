@@ -133,8 +133,10 @@ async function putOnTop(worktree: string, published: string, installation: Insta
       const before = await headOf(worktree)
       // The notes of large files will do.
       const env = { ...(await committer(worktree)), GIT_LFS_SKIP_SMUDGE: '1' }
-      await git(place, ['reset', '--hard', before], { env })
-      await git(place, ['rebase', published], { env })
+      // Where line ends differ from what the repository asks for, files count as edited as soon as they are written.
+      const untouched = ['-c', 'core.ignoreStat=true']
+      await git(place, [...untouched, 'reset', '--hard', before], { env })
+      await git(place, [...untouched, 'rebase', published], { env })
       const after = await headOf(place)
       isTakenOver = await changeFiles(worktree, () => takeOver(worktree, before, after))
     }
