@@ -53,10 +53,10 @@ export class Connection {
     input.on('data', (chunk: Buffer) => {
       let start = 0
       for (let end = chunk.indexOf(0); end >= 0; end = chunk.indexOf(0, start)) {
-        const text = Buffer.concat([...parts, chunk.subarray(start, end)]).toString()
+        const message = [...parts, chunk.subarray(start, end)]
         parts = []
         start = end + 1
-        this.#read(text)
+        this.#read(message)
       }
       if (start < chunk.length) parts.push(chunk.subarray(start))
     })
@@ -97,12 +97,12 @@ export class Connection {
     this.output.end()
   }
 
-  /** A listener that fails costs neither the messages behind its own nor the whole application. */
-  #read(text: string) {
+  /** Neither a listener that fails nor a message too long for any text costs what comes behind, or the application. */
+  #read(parts: Buffer[]) {
     try {
-      this.#receive(JSON.parse(text))
+      this.#receive(JSON.parse(Buffer.concat(parts).toString()))
     } catch (error) {
-      console.error('[chromium] a listener failed', error)
+      console.error('[chromium] a message was lost', error)
     }
   }
 
