@@ -2,8 +2,10 @@
 export function remember<Item extends object, Value>(workOut: (item: Item) => Value): (item: Item) => Value {
   const known = new WeakMap<Item, { value: Value }>()
   return (item) => {
-    const found = known.get(item) ?? { value: workOut(item) }
-    known.set(item, found)
-    return found.value
+    const found = known.get(item)
+    if (found) return found.value
+    const value = workOut(item)
+    known.set(item, { value })
+    return value
   }
 }
