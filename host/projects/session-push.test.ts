@@ -48,7 +48,7 @@ test('a push publishes what is committed, on top of what others have pushed', as
 })
 
 test('files with other line ends than the repository asks for hold up no push', async () => {
-  const { worktree, remote } = await startSession({ 'run.bat': 'one\r\n' })
+  const { worktree, remote } = await startSession({ 'run.bat': 'one\r\n', 'old.bat': '\r\n' })
   const add = (folder: string, path: string, content: string) => {
     writeFiles(folder, { [path]: content })
     gitAs(folder, 'add', path)
@@ -59,9 +59,9 @@ test('files with other line ends than the repository asks for hold up no push', 
   gitAs(remote, 'checkout', 'work')
   add(remote, 'theirs.txt', '')
   gitAs(remote, 'checkout', '--force', 'main')
-  for (const text of ['one', 'two']) add(worktree, 'mine.txt', text)
+  add(worktree, 'run.bat', 'two\r\n')
   expect(await push()).toEqual({ success: true })
-  expect(gitAs(remote, 'show', 'work:mine.txt')).toBe('two')
+  expect(gitAs(remote, 'show', 'work:run.bat')).toBe('two')
   expect(gitAs(remote, 'show', 'work:theirs.txt')).toBe('')
 })
 

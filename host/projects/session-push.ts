@@ -3,9 +3,9 @@
  * meanwhile is taken in first.
  */
 import { existsSync } from 'node:fs'
-import { mkdtemp, rm } from 'node:fs/promises'
+import { mkdir, mkdtemp, rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
-import { join } from 'node:path'
+import { dirname, join } from 'node:path'
 import type { RequestArgs } from '../bridge'
 import type { BackendAccess } from './backend'
 import { resolveIntegrationCloneUrl } from './clone-credentials'
@@ -128,15 +128,17 @@ async function putOnTop(worktree: string, published: string, installation: Insta
   try {
     await fetchLargeFiles(worktree, published, installation)
     await git(worktree, ['worktree', 'add', '--no-checkout', '--detach', place])
+    // No file is needed but those that tell how to merge. Others could count as edited as soon as they are written.
+    const list = ['rev-parse', '--path-format=absolute', '--git-path', 'info/sparse-checkout']
+    const needed = (await git(place, list)).trim()
+    await mkdir(dirname(needed), { recursive: true })
+    await writeFile(needed, '.gitattributes')
+    const sparse = ['-c', 'core.sparseCheckout=true']
     let isTakenOver = false
     while (!isTakenOver) {
       const before = await headOf(worktree)
-      // The notes of large files will do.
-      const env = { ...(await committer(worktree)), GIT_LFS_SKIP_SMUDGE: '1' }
-      // Where line ends differ from what the repository asks for, files count as edited as soon as they are written.
-      const untouched = ['-c', 'core.ignoreStat=true']
-      await git(place, [...untouched, 'reset', '--hard', before], { env })
-      await git(place, [...untouched, 'rebase', published], { env })
+      await git(place, [...sparse, 'reset', '--hard', before])
+      await git(place, [...sparse, 'rebase', published], { env: await committer(worktree) })
       const after = await headOf(place)
       isTakenOver = await changeFiles(worktree, () => takeOver(worktree, before, after))
     }
