@@ -54,15 +54,21 @@ test('a path goes back to its last commit, and no other does', async () => {
   expect(await restore('back\\slash.txt')).toEqual(lost)
 })
 
-test('a merge of which each file is given up is none any more', async () => {
-  const { worktree, push, sync } = await startSession()
-  writeFiles(worktree, { 'README.md': 'mine\n' })
+test('a merge ends once each of its files is given up, and no sooner', async () => {
+  const { worktree, push, sync } = await startSession({ 'README.md': 'one\n', picture: '\0', 'own.txt': '' })
+  writeFiles(worktree, { 'README.md': 'mine\n', picture: '\0mine' })
   await commit()
-  push({ 'README.md': 'theirs\n', 'new.txt': '' })
+  push({ 'README.md': 'theirs\n', picture: '\0theirs', 'new.txt': '' })
   await sync()
   expect(() => gitAs(worktree, 'merge', 'main')).toThrow('merge main')
-  for (const path of ['README.md', 'new.txt']) expect(await restore(path)).toEqual({ success: true })
-  writeFiles(worktree, { 'own.txt': '' })
+  const isMerging = () => existsSync(gitAs(worktree, 'rev-parse', '--git-path', 'MERGE_HEAD'))
+  for (const path of ['README.md', 'new.txt', 'picture']) {
+    expect(isMerging()).toBe(true)
+    expect(await restore(path)).toEqual({ success: true })
+    // Work beside the merge is no part of it.
+    writeFiles(worktree, { 'own.txt': path })
+  }
+  expect(isMerging()).toBe(false)
   expect(await commit()).toEqual({ success: true, dirty_committed: 1 })
   expect(gitAs(worktree, 'log', '--format=%s', '..main')).toBe('Work of a colleague')
 })

@@ -48,7 +48,9 @@ export async function restoreLocalGitSessionPath(
   return inWorktree(worktree, async () => {
     await restorePath(worktree, path, place, isExact)
     // Once all of a merge is given up, the next commit must not count as one: others would lose what it seems to hold.
-    if (await gitOk(worktree, ['diff', '--quiet', 'HEAD', '--'])) await gitOk(worktree, ['merge', '--quit'])
+    const isMerging = await gitOk(worktree, ['rev-parse', '--verify', '--quiet', 'MERGE_HEAD'])
+    if (isMerging && (await gitOk(worktree, ['diff', '--cached', '--quiet'])))
+      await gitOk(worktree, ['merge', '--quit'])
   })
 }
 
