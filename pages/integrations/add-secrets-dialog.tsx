@@ -1,8 +1,10 @@
 import { Plus, TriangleAlert } from 'lucide-react'
 import { useState } from 'react'
-import { useSecrets } from '@/core/data/secrets'
-import type { SecretValue } from '@/core/endpoints/secrets'
+import { useAuth } from '@/core/accounts/auth-provider'
+import { secretsApi, type SecretValue } from '@/core/endpoints/secrets'
 import { messageOf } from '@/core/message-of'
+import { outdateAfter } from '@/core/query/other-windows'
+import { queryKeys } from '@/core/query/query-keys'
 import { Button } from '@/ui/button'
 import { Field } from '@/ui/field'
 import { FormDialog } from '@/ui/form-dialog'
@@ -32,7 +34,7 @@ interface AddSecretsDialogProps {
 
 /** Stays until every missing secret is there. */
 export function AddSecretsDialog({ missing: asked, onCreated, onClose }: AddSecretsDialogProps) {
-  const secrets = useSecrets(false)
+  const { activeWorkspaceId } = useAuth()
   const [missing, setMissing] = useState(asked)
   const [rows, setRows] = useState(() => rowsFor(asked))
   const [isBusy, setIsBusy] = useState(false)
@@ -51,11 +53,15 @@ export function AddSecretsDialog({ missing: asked, onCreated, onClose }: AddSecr
     setIsBusy(true)
     let created = 0
     let failure: string | undefined
-    try {
+    const createAll = async () => {
       for (const { name, value } of filled) {
-        await secrets.create({ name, value })
+        await secretsApi.create({ name, value })
         created += 1
       }
+    }
+    try {
+      // Not after each one: a page that goes to another workspace during a read would send the next one there.
+      await outdateAfter(createAll(), queryKeys.secrets.list(activeWorkspaceId))
     } catch (thrown) {
       failure = messageOf(thrown, 'Failed to create secret')
     }

@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import { type Secret, secretsApi } from '@/core/endpoints/secrets'
+import type { Secret, SecretValue } from '@/core/endpoints/secrets'
 import { useSharedForm } from '@/core/use-shared-edit'
 import { ChangedElsewhereNotes } from '@/ui/changed-elsewhere'
 import { Field } from '@/ui/field'
@@ -12,11 +12,11 @@ interface EditSecretDialogProps {
   secret: Secret
   /** All of them, as others have left them. */
   read: () => Promise<readonly Secret[]>
-  onSaved: () => Promise<unknown>
+  update: (changes: Partial<SecretValue>) => Promise<unknown>
   onClose: () => void
 }
 
-export function EditSecretDialog({ secret, read, onSaved, onClose }: EditSecretDialogProps) {
+export function EditSecretDialog({ secret, read, update, onClose }: EditSecretDialogProps) {
   const edit = useSharedForm({
     onSaved: onClose,
     unexplained: 'Failed to update secret',
@@ -26,18 +26,17 @@ export function EditSecretDialog({ secret, read, onSaved, onClose }: EditSecretD
       const latest = (await read()).find(({ id }) => id === secret.id)
       return { name: (latest ?? secret).name, value: '' }
     },
-    write: async (_, changes) => {
-      const trimmed = Object.entries(changes).map(([member, text]) => [member, text.trim()])
-      await secretsApi.update(secret.id, Object.fromEntries(trimmed))
-      await onSaved()
-    },
+    write: (_, changes) =>
+      update(Object.fromEntries(Object.entries(changes).map(([member, text]) => [member, text.trim()]))),
   })
   const { name, value } = edit.value
   /** Why there is nothing to send. */
   const [fault, setFault] = useState<string>()
 
   const save = () => {
-    const fault = name.trim() ? !edit.hasChanges && 'No changes to save' : 'Name is required'
+    // After a failure there may be none because they have arrived all the same.
+    const isIdle = !edit.hasChanges && !edit.error
+    const fault = name.trim() ? isIdle && 'No changes to save' : 'Name is required'
     setFault(fault || undefined)
     if (!fault) edit.submit()
   }

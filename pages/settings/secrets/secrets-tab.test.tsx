@@ -48,7 +48,7 @@ it('shows one value at a time, and nothing of those that are hidden', async () =
 it('stays until every secret that something waits for is there', async () => {
   let isFull = true
   const refused = 'POST /keys'
-  const { written } = await showSettings(
+  const { sent, written } = await showSettings(
     '/settings/secrets?keys=A, ,B',
     {},
     { ...answers, [refused]: () => (isFull && written().length > 1 ? refuse(507, { error: 'Full' })() : {}) },
@@ -69,6 +69,8 @@ it('stays until every secret that something waits for is there', async () => {
   expect(written()).toEqual(
     ['A","value":"one', 'B","value":"two', 'B","value":"two'].map((pair) => `POST /keys {"name":"${pair}"}`),
   )
+  // Nothing was read between the first two, during which the page could have gone to another workspace.
+  expect(sent.indexOf(written()[1]!) - sent.indexOf(written()[0]!)).toBe(1)
 })
 
 it('sends of an edited secret what has changed, and lets other screens know of its name', async () => {
@@ -140,6 +142,29 @@ it('takes no value for the latest, and no secret for missing, where only an answ
   press('Cancel')
   await screen.findByText('BANK')
   expect(sent.filter((call) => /^(PUT|POST)/.test(call))).toHaveLength(2)
+})
+
+it('takes a new name for saved that has arrived, though the answer to that got lost', async () => {
+  let held = secrets
+  const { written } = await showSettings(
+    '/settings/secrets',
+    { role: 'admin' },
+    {
+      'GET /keys': () => held,
+      'PUT /keys/1': () => {
+        held = [{ ...secrets[0]!, name: 'ROUTES' }]
+        throw new TypeError('Failed to fetch')
+      },
+    },
+  )
+  fireEvent.click(await screen.findByRole('button', { name: 'Edit MAPS' }))
+  type('Name', 'ROUTES')
+  press('Save Changes')
+  await screen.findByText(/Network error/)
+  await screen.findByText('ROUTES')
+  press('Save Changes')
+  await waitFor(() => expect(screen.queryByRole('dialog')).toBeNull())
+  expect(written()).toHaveLength(1)
 })
 
 it('shows the name that somebody else has given a secret to whoever takes theirs', async () => {

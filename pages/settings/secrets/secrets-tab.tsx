@@ -6,7 +6,7 @@ import { type Secret, secretsApi } from '@/core/endpoints/secrets'
 import { messageOf } from '@/core/message-of'
 import { ROUTES } from '@/core/paths'
 import { usePermissions } from '@/core/permissions'
-import { onOutdatedElsewhere, outdate } from '@/core/query/other-windows'
+import { onOutdatedElsewhere, outdate, outdateAfter } from '@/core/query/other-windows'
 import { queryClient } from '@/core/query/query-cache'
 import { queryKeys } from '@/core/query/query-keys'
 import { formatDate, formatDateTime } from '@/core/time-text'
@@ -71,7 +71,8 @@ export function SecretsTab() {
   const [deletedId, setDeletedId] = useState<string>()
   const noteRefusal = useRefusal()
 
-  const reload = () => outdate(queryKeys.secrets.list(companyId))
+  const listed = queryKeys.secrets.list(companyId)
+  const reload = () => outdate(listed)
   /** Rises when a value may have changed: one that was asked for before is old. */
   const changes = useRef(0)
   const forgetValues = useCallback(() => {
@@ -187,12 +188,10 @@ export function SecretsTab() {
         <EditSecretDialog
           secret={data.find(({ id }) => id === dialog.secret.id) ?? dialog.secret}
           read={() => queryClient.readAgain({ queryKey, queryFn: secretsApi.list })}
-          onSaved={reload}
-          onClose={() => {
-            // Also where nothing was saved: it may have been, though the answer got lost.
-            forgetValues()
-            close()
-          }}
+          update={(changes) =>
+            outdateAfter(secretsApi.update(dialog.secret.id, changes), listed).finally(forgetValues)
+          }
+          onClose={close}
         />
       )}
       {dialog?.kind === 'delete' && (
