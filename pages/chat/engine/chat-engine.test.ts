@@ -517,15 +517,19 @@ test('what was typed offline goes out when the connection is back, also when its
   expect(backend.received.map(({ content }) => content)).toEqual(['Hello'])
 })
 
-test('what was left unsent goes out in nobody else’s name', async () => {
-  const engine = await open()
-  void engine.operations.sendMessage({ content: 'Hello', invokesAgent: true })
-  engine.end()
-  authState.setState({ dataEpoch: authState.getState().dataEpoch + 1 })
-  backend.connect()
-  await pass(3000)
-  expect(backend.received).toEqual([])
-})
+test.each(['before', 'after'])(
+  'what was left unsent %s another account came goes out in nobody else’s name',
+  async (moment) => {
+    const engine = await open()
+    void engine.operations.sendMessage({ content: 'Hello', invokesAgent: true })
+    if (moment === 'before') engine.end()
+    authState.setState({ dataEpoch: authState.getState().dataEpoch + 1 })
+    engine.end()
+    backend.connect()
+    await pass(3000)
+    expect(backend.received).toEqual([])
+  },
+)
 
 test('what waits on one screen is not taken for lost by another one of the conversation', async () => {
   const [one, other] = [await open(), await open()]

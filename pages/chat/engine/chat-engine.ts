@@ -56,6 +56,8 @@ export class ChatEngine {
   /** Undefined while there is none, null while only the connection is watched. */
   private sessionId: string | null | undefined
   private loadKey: string | null = null
+  /** Of the account and workspace that the conversation was opened in. */
+  private dataEpoch = 0
   private reconnectEpoch = 0
   private stallTimer: ReturnType<typeof setInterval> | undefined
   private forgetOutbox = () => {}
@@ -68,7 +70,7 @@ export class ChatEngine {
     core.correct = () => this.correct()
     this.core = core
     this.run = new AgentRun(core)
-    this.outgoing = new OutgoingMessages(core, this.run, session, () => sendUnseen(core.options))
+    this.outgoing = new OutgoingMessages(core, this.run, session, () => this.goOnUnseen())
     this.history = new ConversationHistory(core, this.run, this.outgoing, this.resyncNow)
     this.toolCalls = new ToolCallSync(core)
     this.actions = new MessageActions(core, this.run, this.history, session, this.typeOut.clearTypeOutTimers)
@@ -133,7 +135,11 @@ export class ChatEngine {
     this.resyncTimer = undefined
     this.loadKey = null
     this.history.forget()
-    if (!this.core.options.isUnseen) sendUnseen(this.core.options)
+    if (!this.core.options.isUnseen) this.goOnUnseen()
+  }
+
+  private goOnUnseen(): void {
+    if (this.dataEpoch === authState.getState().dataEpoch) sendUnseen(this.core.options)
   }
 
   /** The backend won't tell what is stored here. */
@@ -155,7 +161,10 @@ export class ChatEngine {
     core.batch(() => {
       if (isOther && this.loadKey !== null) this.changeConversation(Boolean(initialMessage))
       this.loadKey = source.loadKey
-      if (isOpened) outgoing.open(wanted)
+      if (isOpened) {
+        this.dataEpoch = authState.getState().dataEpoch
+        outgoing.open(wanted)
+      }
       if (wanted !== this.sessionId) this.openSession(wanted)
       history.sync()
       if (isOpened) outgoing.showSentBefore(history.isNew)
@@ -307,12 +316,12 @@ export class ChatEngine {
  */
 export function sendUnseen(options: ChatEngineOptions): void {
   const { sessionId, workerId, workerName, currentUserId, currentUserName, history } = options
-  const outbox = sessionId ? outboxOf(sessionId, currentUserId) : null
+  if (!sessionId) return
+  const outbox = outboxOf(sessionId, currentUserId)
   const { dataEpoch } = authState.getState()
   const isDone = () =>
-    !outbox ||
     outbox.all.every(({ row }) => outbox.hasGivenUp(row.id)) ||
-    useOpenChatSessions.getState().ids.includes(sessionId!) ||
+    useOpenChatSessions.getState().ids.includes(sessionId) ||
     authState.getState().dataEpoch !== dataEpoch
   if (isDone()) return
   const engine = new ChatEngine({
@@ -329,6 +338,6 @@ export function sendUnseen(options: ChatEngineOptions): void {
     for (const stop of watches) stop()
     engine.end()
   }
-  const watches = [engine, outbox!, useOpenChatSessions, authState].map((store) => store.subscribe(look))
+  const watches = [engine, outbox, useOpenChatSessions, authState].map((store) => store.subscribe(look))
   engine.start()
 }
