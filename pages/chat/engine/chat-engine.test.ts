@@ -6,7 +6,7 @@ import { type HistoryQuery, messagesApi } from '@/core/endpoints/messages'
 import type { AgentThread } from '@/core/records'
 import { conversationDraftKey } from '@/core/stores/drafts'
 import { wait } from '@/core/wait'
-import { ChatEngine } from './chat-engine'
+import { ChatEngine, sendUnseen } from './chat-engine'
 import type { ChatEngineOptions } from './engine-contract'
 import { sendFirstMessage } from './first-message'
 import { toHistoryPage } from './rows/history-rows'
@@ -530,6 +530,21 @@ test.each(['before', 'after'])(
     expect(backend.received).toEqual([])
   },
 )
+
+test('what waits is asked for no more often when every new connection sees to it again', async () => {
+  const fetch = vi.spyOn(backend, 'fetch')
+  const engine = await open()
+  void engine.operations.sendMessage({ content: 'Hello', invokesAgent: true })
+  engine.end()
+  for (let connection = 0; connection < 10; connection++) sendUnseen(engineOptions(backend))
+  await pass(1000)
+  fetch.mockClear()
+  await pass(60_000)
+  expect(fetch.mock.calls.length).toBeLessThan(5)
+  backend.connect()
+  await pass(10)
+  expect(backend.received).toHaveLength(1)
+})
 
 test('what waits on one screen is not taken for lost by another one of the conversation', async () => {
   const [one, other] = [await open(), await open()]

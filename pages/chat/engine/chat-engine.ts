@@ -27,7 +27,7 @@ import { rememberStreamingSnapshots } from './rows/streaming-snapshots'
 import { ToolCallSync } from './tool-call-sync'
 import { createTypeOut } from './rows/type-out'
 import { createWrittenFileSet } from './written-files'
-import { outboxOf } from './outbox'
+import { type Outbox, outboxOf } from './outbox'
 import { useOpenChatSessions } from './open-chat-sessions'
 
 const RESYNC_DELAY = 750
@@ -309,6 +309,9 @@ export class ChatEngine {
   }
 }
 
+/** Ends the engine without a screen that sees to the outbox: one is enough. */
+const endings = new Map<Outbox, () => void>()
+
 /**
  * What was written in a conversation goes out also when its screen has gone. An engine without a screen sees to it until
  * all has arrived, somebody opens the conversation, the backend shows it no more, or the page turns to another account
@@ -333,11 +336,16 @@ export function sendUnseen(options: ChatEngineOptions): void {
     history: { ...history, cacheKey: null },
     isUnseen: true,
   })
-  const look = () => {
-    if (!isDone() && !engine.isRefused) return
+  const end = () => {
+    endings.delete(outbox)
     for (const stop of watches) stop()
     engine.end()
   }
+  const look = () => {
+    if (isDone() || engine.isRefused) end()
+  }
   const watches = [engine, outbox, useOpenChatSessions, authState].map((store) => store.subscribe(look))
+  endings.get(outbox)?.()
+  endings.set(outbox, end)
   engine.start()
 }
