@@ -72,13 +72,19 @@ it('keeps the latest of two quick choices beside what others have chosen, and te
 
 it('saves a choice, and nothing else, also where the workspace is left at once', async () => {
   const stored = { ...project, meta: { icon: 'box', color: 'red' } }
-  vi.spyOn(projectsApi, 'get').mockResolvedValue(stored)
+  let answer!: (latest: Project) => void
+  vi.spyOn(projectsApi, 'get').mockReturnValue(new Promise((resolve) => (answer = resolve)))
   update.mockResolvedValue(stored)
   updateMembers.mockResolvedValue(members)
   openSettings(stored)
   fireEvent.click(screen.getByRole('button', { name: 'Green' }))
   act(() => queryClient.removeQueries())
-  await vi.waitFor(() => expect(update).toHaveBeenCalledWith('P', { meta: { icon: 'box', color: 'green' } }))
+  // It may close, too, before it is known what else was chosen.
+  window.dispatchEvent(new Event('pagehide'))
+  answer(stored)
+  await vi.waitFor(() =>
+    expect(update.mock.calls).toEqual([['P', { meta: { icon: 'box', color: 'green' } }]]),
+  )
   cleanup()
 
   openSettings({}, 'members')

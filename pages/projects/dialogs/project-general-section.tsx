@@ -34,7 +34,9 @@ export function useProjectAppearance({ id, meta }: Project) {
       return latest
     },
     save: async (change, latest = cachedProject(id)) => {
-      const meta = change(latest?.meta ?? {})
+      // A closing page that has left the workspace doesn't know what else was chosen, and would remove it.
+      if (!latest) throw new Error('The project is unknown here.')
+      const meta = change(latest.meta ?? {})
       changeProjects(changeEntry<Project>(id, await projectsApi.update(id, { meta })))
       void outdate(queryKeys.projects.all(activeWorkspaceId))
     },
