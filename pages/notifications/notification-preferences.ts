@@ -4,6 +4,7 @@ import type { Preference } from '@novu/js'
 import { useEffect } from 'react'
 import { useAuth } from '@/core/accounts/auth-provider'
 import { useWorkspaceQuery } from '@/core/data/workspace-query'
+import { deepEqual } from '@/core/deep-equal'
 import { groupBy } from '@/core/group-by'
 import { outdate } from '@/core/query/other-windows'
 import { queryClient } from '@/core/query/query-cache'
@@ -82,7 +83,12 @@ export function useChannelsChange(preference: NotificationPreference | undefined
     mutationFn: async (channels: Channels) => {
       if (!preference) throw new Error('There is nothing to change.')
       const { error } = await preference.update(channels)
-      if (error) throw error
+      if (!error) return
+      await outdate(queryKey)
+      const all = queryClient.getQueryData<readonly NotificationPreference[]>(queryKey)
+      const stored = all?.find(isThis)?.channels
+      // Only the answer was lost where the service has it all the same.
+      if (!deepEqual(stored, { ...stored, ...channels })) throw error
     },
     onSuccess: (_, channels) => {
       // It holds also where the list can't be read again.
@@ -91,9 +97,9 @@ export function useChannelsChange(preference: NotificationPreference | undefined
           isThis(one) ? { ...one, channels: { ...one.channels, ...channels } } : one,
         ),
       )
+      // The global channels hold for every kind of notification.
+      return outdate(queryKey)
     },
-    // The global channels hold for every kind of notification. After a failure, only the answer may have been lost.
-    onSettled: () => outdate(queryKey),
   })
 }
 

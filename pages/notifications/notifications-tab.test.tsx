@@ -108,7 +108,7 @@ it('shows what was changed also where the answer to that was lost', async () => 
   await show()
   service.unheard = true
   await press('Weather')
-  expect(isOn('Weather')).toBe(false)
+  expect([isOn('Weather'), screen.queryByRole('alert')]).toEqual([false, null])
 })
 
 it('keeps the choice of this device while the inbox is off, tells the desktop application, and follows other windows', async () => {
