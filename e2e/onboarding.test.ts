@@ -102,6 +102,8 @@ it('makes one workspace, also where the answer got lost', async () => {
     await route.abort()
   })
   await button(page, 'Create Workspace').click()
+  await page.getByText('Network error').waitFor()
+  await button(page, 'Create Workspace').click()
   await heading(page, "What's your role?")
   const names = [...app.practice.world.companies.values()].map(({ name }) => name)
   expect(names.filter((name) => name.startsWith('Kim'))).toEqual(["Kim Ito's Workspace"])

@@ -27,20 +27,22 @@ export function CreateOrg() {
   /** A second attempt goes on with the workspace that the first one made. */
   const createdId = useRef<string>(undefined)
 
-  /** The answer alone may have got lost. */
-  const findCreated = async (failure: unknown) => {
-    const knownIds = workspaces.map(({ company_id }) => company_id)
-    const created = (await authApi.getUserOrgs()).find(
-      ({ company_id, company }) => company.name === name.trim() && !knownIds.includes(company_id),
+  /** Of the workspaces before the first attempt. It may have made another though its answer got lost. */
+  const earlierIds = useRef<string[]>(undefined)
+
+  const findCreated = async () => {
+    const known = earlierIds.current
+    earlierIds.current ??= workspaces.map(({ company_id }) => company_id)
+    if (!known) return undefined
+    return (await authApi.getUserOrgs()).find(
+      ({ company_id, company }) => company.name === name.trim() && !known.includes(company_id),
     )
-    if (!created) throw failure
-    return created
   }
 
   const create = async () => {
     try {
       if (!createdId.current) {
-        const { company } = await orgsApi.createOrg(name.trim()).catch(findCreated)
+        const { company } = (await findCreated()) ?? (await orgsApi.createOrg(name.trim()))
         createdId.current = company.id
         trackEvent('onboarding_workspace_created', { name_length: name.trim().length })
       }
