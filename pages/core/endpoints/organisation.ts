@@ -66,7 +66,7 @@ export const orgsApi = {
       await post(at`/orgs/join`, { company_id: companyId, invite_id: inviteId })
     } catch (refusal) {
       // An attempt whose answer got lost has used the invitation up.
-      const memberships = await authApi.getUserOrgs()
+      const memberships = await authApi.getUserOrgs().catch(() => [])
       if (!memberships.some((one) => one.company_id === companyId && !one.deactivated)) throw refusal
     }
   },

@@ -437,14 +437,18 @@ describe('answers', () => {
   })
 
   it('has joined a workspace also where an invitation was used up by an attempt whose answer got lost', async () => {
-    const joinWith = async (membership: object) => {
-      const answers = [Response.json({ error: 'Expired' }, { status: 404 }), Response.json([membership])]
+    const joinWith = async (memberships: Response) => {
+      const answers = [Response.json({ error: 'Expired' }, { status: 404 }), memberships]
       answer = () => answers.shift()!
       await orgsApi.joinOrg('w3', 'i1')
     }
-    await joinWith({ company_id: 'w3' })
-    await expect(joinWith({ company_id: 'w3', deactivated: true })).rejects.toMatchObject({ status: 404 })
-    await expect(joinWith({ company_id: 'w1' })).rejects.toMatchObject({ status: 404 })
+    await joinWith(Response.json([{ company_id: 'w3' }]))
+    for (const memberships of [
+      Response.json([{ company_id: 'w3', deactivated: true }]),
+      Response.json([{ company_id: 'w1' }]),
+      new Response(null, { status: 500 }),
+    ])
+      await expect(joinWith(memberships)).rejects.toMatchObject({ message: 'Expired' })
   })
 
   it('takes an empty list that the service calls null for one', async () => {
