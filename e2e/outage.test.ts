@@ -61,6 +61,28 @@ it('sends what was written over a dead line once it lives again, in its order, a
   await expect.poll(asked).toEqual(['First', 'Then', 'Last'])
 })
 
+it.each([
+  ['channel', `/topics/${stableId('channel northwind launch')}`],
+  ['direct message', `/dms/${stableId('dm northwind yara jonas')}`],
+])('sends what was written in a %s over a dead line, though nobody opens it again', async (_kind, path) => {
+  const page = await app.enter()
+  await page.goto(path)
+  const field = page.getByRole('textbox', { name: /^(Message|Reconnecting)/ })
+  const messages = app.practice.world.messages.get(path.split('/').at(-1)!)!
+  const copiesOf = (text: string) => messages.filter(({ content }) => content === text).length
+  await field.fill('Can you hear me?')
+  // Nothing is taken before the conversation is connected.
+  await expect.poll(() => field.press('Enter').then(() => copiesOf('Can you hear me?'))).toBeGreaterThan(0)
+  await app.pull('silence-sockets')
+  await field.fill('And now?')
+  await field.press('Enter')
+  await page.locator('[data-message-id]', { hasText: 'And now?' }).waitFor()
+  await page.goto('about:blank')
+  await app.pull('silence-sockets', { silent: false })
+  await page.goto('/settings/account')
+  await expect.poll(() => copiesOf('And now?')).toBe(1)
+})
+
 it('brings people back to where they were when the service ended their session', async () => {
   const [account] = app.practice.sampleAccounts
   const page = await app.enter()

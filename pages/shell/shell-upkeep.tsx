@@ -1,7 +1,9 @@
 import { useEffect } from 'react'
-import { useProjects } from '@/core/data/shared-lists'
+import type { WrittenIn } from '@/chat/engine/first-message'
+import { useDMs, useProjects, useTopics } from '@/core/data/shared-lists'
 import { fetchExpected } from '@/core/later'
 import { storedKeys } from '@/core/page-storage'
+import { useLatest } from '@/core/use-latest'
 import { useUnreadCount } from '@/notifications/inbox'
 import { useActiveAgentHosts } from './active-agent-hosts'
 import { useDesktopTrayBridge } from './desktop-bridges'
@@ -23,21 +25,20 @@ function useCodeAhead(areThreadsLoaded: boolean): void {
   }, [areThreadsLoaded])
 }
 
-/** What was written in a thread before the application was closed goes out, though nobody opens the thread. */
-function useUnsentMessages(areThreadsLoaded: boolean): void {
+/** What was written before the application was closed goes out, though nobody opens its conversation. */
+function useUnsentMessages(areListed: boolean, listed: () => readonly WrittenIn[]): void {
+  const latest = useLatest(listed)
   useEffect(() => {
-    const unsent = areThreadsLoaded
-      ? storedKeys('localStorage').filter((key) => key.includes(':unsent:'))
-      : []
+    const unsent = areListed ? storedKeys('localStorage').filter((key) => key.includes(':unsent:')) : []
     if (unsent.length === 0) return
-    const threads = Object.values(activeThreads.store.all())
-      .flat()
-      .filter(({ session_id: id }) => unsent.some((key) => key.includes(`:unsent:${id}:`)))
+    const conversations = latest()().filter(({ session_id: id }) =>
+      unsent.some((key) => key.includes(`:unsent:${id}:`)),
+    )
     import('@/chat/engine/first-message').then(
-      ({ sendWritten }) => threads.forEach(sendWritten),
+      ({ sendWritten }) => conversations.forEach(sendWritten),
       (error: unknown) => console.warn('[Dashboard] Unsent messages have to wait:', error),
     )
-  }, [areThreadsLoaded])
+  }, [areListed, latest])
 }
 
 /** Follows every event of the workspace, and draws nothing: the layout need not be redrawn with it. */
@@ -46,7 +47,13 @@ export function ShellUpkeep({ areThreadsLoaded }: { areThreadsLoaded: boolean })
   useRunsElsewhere()
   useActiveAgentHosts()
   useCodeAhead(areThreadsLoaded)
-  useUnsentMessages(areThreadsLoaded)
+  const { topics, isSuccess: areTopicsLoaded } = useTopics()
+  const { dms, isSuccess: areDmsLoaded } = useDMs({ poll: false })
+  useUnsentMessages(areThreadsLoaded, () => Object.values(activeThreads.store.all()).flat())
+  useUnsentMessages(areThreadsLoaded && areDmsLoaded, () => dms)
+  useUnsentMessages(areThreadsLoaded && areTopicsLoaded, () =>
+    topics.map((topic) => ({ ...topic, isTopic: true })),
+  )
   useDesktopTrayBridge({
     projects: useProjects().projects,
     projectAgentsByProjectId: useProjectAgents(),

@@ -1,6 +1,6 @@
 import { authState } from '@/core/accounts/auth-state'
 import { userKeyOf } from '@/core/accounts/user-key'
-import type { AgentThread } from '@/core/records'
+import type { AgentThread, Topic } from '@/core/records'
 import { sendUnseen } from './chat-engine'
 import type { InitialMessage } from './engine-contract'
 import { keepInitialMessage } from './outgoing-messages'
@@ -22,20 +22,19 @@ export function sendFirstMessage(thread: AgentThread, message: InitialMessage): 
   sendWritten(thread)
 }
 
+/** An agent's thread, a channel or a direct message. */
+export type WrittenIn = Pick<Topic, 'id' | 'project_id' | 'session_id'> & { isTopic?: boolean }
+
 /** The same for what the user has written there before, also in an earlier run of the page. */
-export function sendWritten({
-  id: threadId,
-  project_id: projectId,
-  session_id: sessionId,
-}: AgentThread): void {
+export function sendWritten({ id, project_id, session_id, isTopic }: WrittenIn): void {
   sendUnseen({
-    sessionId,
+    sessionId: session_id ?? null,
     ...writerOfNow(),
     history: {
       enabled: true,
-      loadKey: threadId,
+      loadKey: id,
       cacheKey: null,
-      fetch: (page) => loadThreadHistory({ threadId, projectId, page }),
+      fetch: (page) => loadThreadHistory({ threadId: id, projectId: project_id, isTopic, page }),
       resolveUserId: (userId) => userId,
     },
   })
