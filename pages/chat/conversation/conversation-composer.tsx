@@ -178,7 +178,10 @@ export function ConversationComposer({
         onUpdate: () => correction.noteSaved(edit, text),
         // The agent may have begun with the message: what was typed for it is a new one then. Of one that was removed
         // during the save it is there already.
-        onRefusal: () => !latestDraft().includes(text) && setDraft(joinTexts(latestDraft(), text)),
+        onRefusal: () => {
+          const isThere = `\n\n${latestDraft()}\n\n`.includes(`\n\n${text}\n\n`)
+          if (!isThere) setDraft(joinTexts(latestDraft(), text))
+        },
       }
       return updateQueuedMessage(conversation, change).then((isDone) => (isDone ? undefined : 'not taken'))
     }

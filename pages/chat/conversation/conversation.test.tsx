@@ -309,6 +309,23 @@ test('gives back once what is being saved in a waiting message that is removed m
   act(() => backend.lose())
 })
 
+test('gives back a refused correction beside a new message that holds the same letters', async () => {
+  const waiting = { role: 'user', content: 'Yes', timestamp: 1, status: 'queued', sender_user_id: 'me' }
+  let refuse = () => {}
+  const answer = new Promise<never>((_resolve, reject) => (refuse = () => reject(new Error('It has begun.'))))
+  const update = vi.spyOn(messagesApi, 'updateQueued').mockReturnValue(answer)
+  const backend = showPanel([{ ...waiting, id: uuid(7) }])
+  fireEvent.click(await screen.findByRole('button', { name: 'Edit' }))
+  const field = screen.getByRole('textbox', { name: /^Describe/ })
+  await writerIn(field)('no')
+  await act(async () => fireEvent.keyDown(field, { key: 'Enter' }))
+  await waitFor(() => expect(update).toHaveBeenCalled())
+  await writerIn(field)('I know')
+  await act(async () => refuse())
+  await waitFor(() => expect(field.textContent).toMatch(/^I know\s*no$/))
+  act(() => backend.lose())
+})
+
 test('keeps a new message while the files for a waiting one are still being stored', async () => {
   const waiting = { role: 'user', content: 'The cart', timestamp: 1, status: 'queued', sender_user_id: 'me' }
   let store = (_answer: { keys: string[] }) => {}
