@@ -689,6 +689,36 @@ test('a status that has named the wrong one of several messages costs none of th
   expect(backend.received).toHaveLength(2)
 })
 
+test('statuses in another order than the messages leave each of them there once', async () => {
+  backend.connect()
+  const engine = await open()
+  const written = ['First', 'Then', 'Then']
+  for (const [place, content] of written.entries()) {
+    const existingOptimisticId = `user-local-${place}`
+    void engine.operations.sendMessage({ content, invokesAgent: true, existingOptimisticId })
+    backend.rows.push(stored(place + 1, { content, timestamp: Date.now(), status: 'queued' }))
+    await pass(1000)
+  }
+  for (const id of [2, 1]) backend.tell({ type: 'message_status', message_id: uuid(id), status: 'queued' })
+  for (const data of backend.rows) backend.tell({ type: 'message', data })
+  expect(texts(engine).filter(Boolean)).toEqual(written)
+  await pass(3000)
+  expect(texts(engine).filter(Boolean)).toEqual(written)
+})
+
+test('a message that was corrected elsewhere to the words of one on its way stays itself', async () => {
+  backend.connect()
+  const engine = await open()
+  void engine.operations.sendMessage({ content: 'Look', invokesAgent: false })
+  const look = stored(1, { content: 'Look', timestamp: Date.now() })
+  backend.tell({ type: 'message', data: look })
+  void engine.operations.sendMessage({ content: 'Yes', invokesAgent: false })
+  backend.rows = [{ ...look, content: 'Yes' }]
+  void engine.operations.reloadHistory('reconcile')
+  await pass(1)
+  expect(texts(engine)).toEqual(['Yes', 'Yes'])
+})
+
 test.each([
   ['has just gone out', false],
   ['waits for its files', true],

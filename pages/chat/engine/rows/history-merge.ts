@@ -114,8 +114,11 @@ export function mergeReconciledHistory(
   listed: Rows,
   sentAs: SentAs = () => undefined,
 ): ChatMessage[] {
+  // Those may have been corrected since.
+  const confirmed = new Set(listed.filter((row) => sentAs(row) === null).map(({ id }) => id))
   const local = loaded.reduce(
-    (rows, { id, isUser, message }) => (isUser ? giveBackWrongId(rows, id, message) : rows),
+    (rows, { id, isUser, message }) =>
+      isUser && !confirmed.has(id) ? giveBackWrongId(rows, id, message, sentAs) : rows,
     [...listed],
   )
   const localById = byId(local)

@@ -106,6 +106,13 @@ export function isSameText(typed: string, stored: string | undefined): boolean {
   return lettersOf(typed) === lettersOf(stored) || extractPiiValues(typed.trim(), stored.trim()) !== null
 }
 
+/** In which words a message of the page went out: null while it hasn't, undefined where nobody knows. */
+export type SentAs = (message: ChatMessage) => string | null | undefined
+
+/** Whether the backend has yet to tell which is its name: a status may have given it that of another one. */
+const awaitsName = (message: ChatMessage, sentAs: SentAs): boolean =>
+  isLocalEcho(message) ? sentAs(message) !== null : typeof sentAs(message) === 'string'
+
 /**
  * A status that came before its message may have named the wrong one of several. It gives the name back to the one
  * whose text the backend has under it.
@@ -114,13 +121,14 @@ export function giveBackWrongId(
   messages: ChatMessage[],
   id: string,
   storedText: string | undefined,
+  sentAs: SentAs,
 ): ChatMessage[] {
   const index = messages.findLastIndex((message) => message.id === id)
   const named = messages[index]
   if (!named?.isUser || !named.clientId || named.clientId === id || isSameText(named.message, storedText))
     return messages
   const rightOne = messages.findIndex(
-    (message) => isLocalEcho(message) && isSameText(message.message, storedText),
+    (message) => awaitsName(message, sentAs) && isSameText(message.message, storedText),
   )
   const echo = messages[rightOne]
   if (!echo) return messages
@@ -129,9 +137,6 @@ export function giveBackWrongId(
     .with(rightOne, { ...echo, id, clientId: echo.clientId ?? echo.id })
 }
 
-/** In which words a message of the page went out: null while it hasn't, undefined where nobody knows. */
-export type SentAs = (message: ChatMessage) => string | null | undefined
-
 /** The backend's copy of the user's own message takes the place of the page's. */
 export function reconcileUserEcho(
   listed: ChatMessage[],
@@ -139,7 +144,7 @@ export function reconcileUserEcho(
   sentAs: SentAs = () => undefined,
 ): ChatMessage[] {
   const { stableId, content } = echo
-  const messages = giveBackWrongId(listed, stableId, content)
+  const messages = giveBackWrongId(listed, stableId, content, sentAs)
   const confirmed = (message: ChatMessage): ChatMessage => ({
     ...message,
     status: mergeMessageStatus(message.status, echo.status),
@@ -154,11 +159,10 @@ export function reconcileUserEcho(
   })
   if (messages.some(({ id }) => id === stableId)) return changeMessage(messages, stableId, confirmed)
   const hasGoneOut = (message: ChatMessage) => isLocalEcho(message) && sentAs(message) !== null
-  const sameText = messages.findLastIndex((message) =>
-    hasGoneOut(message)
-      ? isSameText(sentAs(message) ?? message.message, content)
-      : // A status may have given it the name of another one.
-        typeof sentAs(message) === 'string' && isSameText(message.message, content),
+  const sameText = messages.findLastIndex(
+    (message) =>
+      awaitsName(message, sentAs) &&
+      isSameText((isLocalEcho(message) && sentAs(message)) || message.message, content),
   )
   const index = sameText < 0 ? messages.findLastIndex(hasGoneOut) : sameText
   const typed = messages[index]
