@@ -258,17 +258,44 @@ test('a late answer to a correction takes back nothing that was corrected since'
   expect(texts(engine)).toEqual(['Second'])
 })
 
-test('a correction that was stored shows, though its answer got lost', async () => {
+test.each([
+  ['edit', 'editMessage', 'done', ['Corrected']],
+  ['updateQueued', 'updateQueued', 'queued', ['Corrected']],
+  ['deleteQueued', 'deleteQueued', 'queued', []],
+] as const)(
+  'what %s has done shows, though its answer got lost',
+  async (request, operation, status, left) => {
+    backend.rows = [stored(1, { status })]
+    backend.connect()
+    const engine = await open()
+    vi.spyOn(messagesApi, request).mockImplementation(async () => {
+      backend.rows = left.map((content) => stored(1, { content, status }))
+      throw new Error('Gateway timeout')
+    })
+    await engine.operations[operation](uuid(1), 'Corrected')
+    await pass(1000)
+    expect(texts(engine).filter(Boolean)).toEqual(left)
+  },
+)
+
+test('after a correction whose answer got lost, the messages are read until that succeeds, or the screen goes', async () => {
   backend.rows = [stored(1)]
   backend.connect()
-  const engine = await open()
-  vi.spyOn(messagesApi, 'edit').mockImplementation(async () => {
-    backend.rows = [stored(1, { content: 'Corrected' })]
-    throw new Error('Gateway timeout')
-  })
-  expect(await engine.operations.editMessage(uuid(1), 'Corrected')).toMatchObject({ ok: false })
-  await pass(1)
+  const fetch = vi.fn(backend.fetch)
+  const engine = await open({ history: { ...engineOptions(backend).history, fetch } })
+  await pass(1000)
+  vi.spyOn(messagesApi, 'edit').mockRejectedValue(new Error('Gateway timeout'))
+  fetch.mockRejectedValueOnce(new Error('Gateway timeout'))
+  await engine.operations.editMessage(uuid(1), 'Corrected')
+  backend.rows = [stored(1, { content: 'Corrected' })]
+  await pass(30_000)
   expect(texts(engine)).toEqual(['Corrected'])
+  fetch.mockClear()
+  const correction = engine.operations.editMessage(uuid(1), 'Again')
+  engine.end()
+  await correction
+  await pass(1000)
+  expect(fetch).not.toHaveBeenCalled()
 })
 
 test('a reaction that a broken line has swallowed doesn’t come back with the next one', async () => {

@@ -244,6 +244,7 @@ export class ChatEngine {
   }
 
   private readonly resyncNow = (reason: string): void => {
+    if (!this.isStarted) return
     this.core.lastActivityAt = Date.now()
     this.history.noteGap()
     this.resyncTimer ??= setTimeout(() => {

@@ -111,7 +111,7 @@ export class ConversationHistory {
     private readonly core: EngineCore,
     private readonly run: AgentRun,
     private readonly outgoing: OutgoingMessages,
-    private readonly resyncNow: (reason: string) => void,
+    readonly resyncNow: (reason: string) => void,
   ) {}
 
   /** Somebody has just sent, changed or removed this message. */

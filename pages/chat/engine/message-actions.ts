@@ -94,9 +94,15 @@ export class MessageActions {
     }
   }
 
+  /** Without a refusal it may have been done all the same. */
+  private takeBack(undo: Correction, error: unknown): void {
+    this.core.setMessages(undo)
+    if ((errorStatus(error) ?? 500) >= 500) this.history.resyncNow('unanswered')
+  }
+
   private fail(undo: Correction, error: unknown, otherwise: string): void {
     this.core.batch(() => {
-      this.core.setMessages(undo)
+      this.takeBack(undo, error)
       this.core.set({ error: messageOf(error, otherwise) })
     })
   }
@@ -170,9 +176,7 @@ export class MessageActions {
       })
       return { ok: true }
     } catch (error) {
-      this.core.setMessages(undo)
-      // Without a refusal it may have been stored all the same.
-      if ((errorStatus(error) ?? 500) >= 500) void this.history.reloadHistory('reconcile')
+      this.takeBack(undo, error)
       return { ok: false, error: messageOf(error, 'Failed to edit message') }
     }
   }
