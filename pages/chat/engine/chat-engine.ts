@@ -286,8 +286,7 @@ export class ChatEngine {
   private readonly afterProgressFlush = (event: ProgressEvent, messages: ChatMessage[]): void => {
     if (event.type !== 'done') return
     const { core, run, writtenFiles } = this
-    // Only the stored answer tells whether all of it was heard.
-    if (!event.content) this.resyncNow('untold')
+    if (!event.content && !this.history.heardWhole.has(event.message_id)) this.resyncNow('untold')
     const beginsNextTurn = messages.some(
       (row) =>
         !row.isUser &&

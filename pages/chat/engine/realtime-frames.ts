@@ -230,10 +230,11 @@ function tellFailure({ core, run }: EngineParts, { type, data }: RealtimeFrame):
 
 /** What an agent does, and whole messages of agents and people. */
 function handleAgentWork(parts: EngineParts, frame: RealtimeFrame): void {
-  const { core, run, writtenFiles, enqueueProgressEvent, flushBuffer } = parts
+  const { core, run, history, writtenFiles, enqueueProgressEvent, flushBuffer } = parts
   const event = normalizeProgressEvent(frame) ?? progressEventFromContent(frame)
   if (event) {
     run.noteSignOfLife()
+    if (event.type === 'stream_start') history.heardWhole.add(event.message_id)
     writtenFiles.add(writtenFilePath(event))
     const flow = event.type === 'agent_step' ? appliedFlowFromToolResult(event) : undefined
     if (flow) core.options.onFlowApplied?.(flow)
