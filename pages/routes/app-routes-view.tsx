@@ -55,19 +55,12 @@ export function AppRoutesView() {
   // The code that signed the account in navigates as soon as the account has loaded. Waiting one frame keeps the
   // sign-in page from being mounted once more before that.
   const wasLoading = useDeferredValue(isLoading)
-  if (isLoading || wasLoading) {
-    return (
-      <FullWindow>
-        <TitlebarOverlaySync />
-        {isAuthenticated && isInRouteGroup(pathname, 'DASHBOARD') && <EarlyShell path={pathname} />}
-        <RouteLoadingFallback />
-      </FullWindow>
-    )
-  }
   return (
     <div className="flex min-h-dvh flex-col">
       <TitlebarOverlaySync />
       <div className="flex flex-1 flex-col">
+        {/* Around both, so that a page whose code comes after the account shows at once. In a boundary of its own it would
+            wait behind a second spinner, and for a third of a second. */}
         <Suspense
           fallback={
             <div className="m-auto">
@@ -75,14 +68,23 @@ export function AppRoutesView() {
             </div>
           }
         >
-          {!isCallPath(pathname) && (
-            <PasskeyOfferCard
-              isInShell={isInRouteGroup(pathname, 'DASHBOARD')}
-              hasLists={!isStandaloneSectionPath(pathname)}
-            />
+          {isLoading || wasLoading ? (
+            <FullWindow>
+              {isAuthenticated && isInRouteGroup(pathname, 'DASHBOARD') && <EarlyShell path={pathname} />}
+              <RouteLoadingFallback />
+            </FullWindow>
+          ) : (
+            <>
+              {!isCallPath(pathname) && (
+                <PasskeyOfferCard
+                  isInShell={isInRouteGroup(pathname, 'DASHBOARD')}
+                  hasLists={!isStandaloneSectionPath(pathname)}
+                />
+              )}
+              {isDesktopApp() && <DeepLinkListener />}
+              <CurrentPage />
+            </>
           )}
-          {isDesktopApp() && <DeepLinkListener />}
-          <CurrentPage />
         </Suspense>
       </div>
     </div>
