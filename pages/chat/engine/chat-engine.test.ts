@@ -777,6 +777,22 @@ test.each([
   },
 )
 
+test('what the user has written is not read again where the service names its sender in another form', async () => {
+  const fetch = vi.spyOn(backend, 'fetch')
+  backend.connect()
+  const engine = await open()
+  await pass(1000)
+  fetch.mockClear()
+  void engine.operations.sendMessage({ content: 'Hello', invokesAgent: true })
+  backend.tell({ type: 'message_status', message_id: uuid(1), status: 'processing' })
+  backend.tell({
+    type: 'message',
+    data: stored(1, { content: 'Hello', sender_user_id: 'other', status: 'processing' }),
+  })
+  await pass(2000)
+  expect(fetch).not.toHaveBeenCalled()
+})
+
 test('a status that names the answer first leaves the user’s message its own name', async () => {
   backend.connect()
   const engine = await open()

@@ -393,18 +393,18 @@ function showAnswer(parts: EngineParts, answer: ChatMessage): void {
 }
 
 function takeMessage(parts: EngineParts, message: Fields): void {
-  const { core, history, flushBuffer } = parts
+  const { core, history, outgoing, flushBuffer } = parts
   const { currentUserId, currentUserName, workerId } = core.options
   const id = messageId(message) ?? localId('user')
   const parsed = rowOf(parts, message)
   if (!parsed) return
-  const sender = parsed.senderUserId
   const known = core.messages.find((row) => row.id === id)
   if (known) {
     // A status that came first has given its name to a message of the user's: the stored ones tell which is whose.
-    if (sender && known.senderUserId !== sender) parts.resyncNow('misnamed')
+    if (!isSameText(outgoing.sentAs(known) ?? known.message, parsed.message)) parts.resyncNow('misnamed')
     return
   }
+  const sender = parsed.senderUserId
   const name =
     textOf(message.sender_name) || (sender && sender === currentUserId ? currentUserName : parsed.workerName)
   flushBuffer()
