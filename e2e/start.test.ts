@@ -1,3 +1,4 @@
+import { setTimeout as wait } from 'node:timers/promises'
 import type { Page } from 'playwright-core'
 import { expect, it } from 'vitest'
 import { signIn } from './kit/sign-in'
@@ -17,6 +18,28 @@ it('shows the stored appearance before any script of the interface has run', asy
   await page.goto('/login')
   const root = page.locator('html.dark[data-color-theme="nordic-clarity"][data-spacing="cozy"]')
   expect(await root.count()).toBe(1)
+})
+
+it('paints nothing before the stored appearance is applied', async () => {
+  const page = await app.newPage()
+  await page.route('**/theme-init.js', async (route) => {
+    await wait(300)
+    await route.continue()
+  })
+  await page.goto('/login')
+  const [applied, painted] = await page.evaluate(async () => {
+    const firstPaint = new Promise<number>((resolve) => {
+      new PerformanceObserver((list) => resolve(list.getEntries()[0]!.startTime)).observe({
+        type: 'paint',
+        buffered: true,
+      })
+    })
+    const script = performance.getEntriesByName(
+      `${location.origin}/theme-init.js`,
+    )[0] as PerformanceResourceTiming
+    return [script.responseEnd, await firstPaint] as const
+  })
+  expect(painted).toBeGreaterThan(applied)
 })
 
 it('runs no inline script', async () => {
