@@ -26,7 +26,10 @@ async function openUploaded(page: Page, name: string, mimeType: string, text: st
     })(),
   ])
   await picker.setFiles({ name, mimeType, buffer: Buffer.from(text) })
-  await row(page, name).click()
+  // While it is on its way it doesn't open.
+  await row(page, name)
+    .filter({ hasNot: page.getByTitle('Uploading…') })
+    .click()
 }
 
 it('leaves whoever makes a folder by keyboard on that folder', async () => {

@@ -79,12 +79,20 @@ async function holdKey(page: Page, key: string, work: () => Promise<void>): Prom
 }
 
 /** Where a road leads: a port of its own for connections and packets. */
-async function openOutside(onKnock: () => void) {
+async function openOutside(onKnock: () => void): Promise<{ port: number; close: () => void }> {
   const server = createServer((_request, response) => response.end()).on('connection', onKnock)
   await once(server.listen(0, 'localhost'), 'listening')
   const { port } = server.address() as AddressInfo
   const packets = createSocket('udp4', onKnock).bind(port, '127.0.0.1')
-  return { port, close: () => (server.close(), server.closeAllConnections(), packets.close()) }
+  const close = () => (server.close(), server.closeAllConnections(), packets.close())
+  try {
+    await once(packets, 'listening')
+    return { port, close }
+  } catch {
+    // Free for connections, it may be taken for packets.
+    close()
+    return openOutside(onKnock)
+  }
 }
 
 /** What asks for nothing is refused none of its habits, and gets none of the powers that it asks for. */
