@@ -99,7 +99,7 @@ function IncomingCall({ kind, id }: { kind: JamAnchorType; id: string }) {
     () =>
       onStoredElsewhere(ANSWERED_KEY, (answered) => {
         const { jam } = latest()
-        if (jam && answered?.startsWith(jam.id)) setEnd('answered elsewhere')
+        if (jam && answered?.startsWith(`${jam.id} `)) setEnd('answered elsewhere')
       }),
     [latest],
   )

@@ -1,8 +1,10 @@
 import { useEffect } from 'react'
 import type { WrittenIn } from '@/chat/engine/first-message'
+import { authState } from '@/core/accounts/auth-state'
+import { userKeyOf } from '@/core/accounts/user-key'
 import { useDMs, useProjects, useTopics } from '@/core/data/shared-lists'
 import { fetchExpected } from '@/core/later'
-import { storedKeys } from '@/core/page-storage'
+import { unsentNow } from '@/core/stores/drafts'
 import { useLatest } from '@/core/use-latest'
 import { useUnreadCount } from '@/notifications/inbox'
 import { useActiveAgentHosts } from './active-agent-hosts'
@@ -29,11 +31,10 @@ function useCodeAhead(areThreadsLoaded: boolean): void {
 function useUnsentMessages(areListed: boolean, listed: () => readonly WrittenIn[]): void {
   const latest = useLatest(listed)
   useEffect(() => {
-    const unsent = areListed ? storedKeys('localStorage').filter((key) => key.includes(':unsent:')) : []
-    if (unsent.length === 0) return
-    const conversations = latest()().filter(({ session_id: id }) =>
-      unsent.some((key) => key.includes(`:unsent:${id}:`)),
-    )
+    if (!areListed) return
+    const isUnsent = unsentNow(userKeyOf(authState.getState().dbUser))
+    const conversations = latest()().filter(({ session_id: id }) => isUnsent(id))
+    if (conversations.length === 0) return
     import('@/chat/engine/first-message').then(
       ({ sendWritten }) => conversations.forEach(sendWritten),
       (error: unknown) => console.warn('[Dashboard] Unsent messages have to wait:', error),

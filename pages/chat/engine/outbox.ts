@@ -5,7 +5,7 @@
 import { isRecord, textOf } from '@/core/json-record'
 import { withLock } from '@/core/page-locks'
 import { readStoredRecord, storedKeys, tryToStore } from '@/core/page-storage'
-import { conversationDraftKey } from '@/core/stores/drafts'
+import { unsentKey } from '@/core/stores/drafts'
 import { Subscribable } from '@/core/stores/subscribable'
 import type { ChatMessage } from './message/chat-message'
 
@@ -192,7 +192,7 @@ const outboxes = new Map<string, Outbox>()
 /** The same one for every screen of the conversation. It goes with the user's drafts. */
 export function outboxOf(sessionId: string, userId: string | undefined): Outbox {
   const key = `${userId}:${sessionId}`
-  const outbox = outboxes.get(key) ?? new Outbox(conversationDraftKey(userId, 'unsent', sessionId))
+  const outbox = outboxes.get(key) ?? new Outbox(unsentKey(userId, sessionId))
   outboxes.set(key, outbox)
   return outbox
 }

@@ -15,6 +15,18 @@ const keyOf = (prefix: string, ...parts: Part[]): string | null =>
 export const conversationDraftKey = (userId: Part, scopeId: Part, conversation: Part): string | null =>
   keyOf(CONVERSATION, userId, scopeId, conversation)
 
+const UNSENT = 'unsent'
+
+/** What is written for a conversation is kept below it until it has arrived. */
+export const unsentKey = (userId: Part, sessionId: Part): string | null =>
+  conversationDraftKey(userId, UNSENT, sessionId)
+
+/** Tells of conversations whether something that the user has written there is kept as unsent. */
+export function unsentNow(userId: Part): (sessionId: Part) => boolean {
+  const keys = storedKeys('localStorage').filter((key) => key.includes(`:${UNSENT}:`))
+  return (sessionId) => keys.some((key) => key.startsWith(`${unsentKey(userId, sessionId)}:`))
+}
+
 export const newAgentDraftKey = (scopeId: Part, projectId: Part): string | null =>
   keyOf(NEW_AGENT, scopeId, projectId)
 

@@ -1,11 +1,9 @@
-import { useEffect, useMemo } from 'react'
-import { onFilesTouched } from '@/chat/place/selected-project-files'
+import { useMemo } from 'react'
 import { type Artifact, isImageArtifact } from '@/core/artifacts'
 import { isNeverPreviewable } from '@/core/file-types'
 import { useAsyncValue } from '@/core/use-async-value'
 import { projectTextFileCache } from '@/files/file-contents'
 import { markFileExpected, useFileRefreshVersion, useProjectFileRefreshStore } from '@/files/file-refresh'
-import { canUseLocalProjectFiles } from '@/files/local-clone'
 import {
   fileKeyOf,
   loadProjectTextFile,
@@ -15,6 +13,7 @@ import {
 } from '@/files/project-file-access'
 import { relativePath } from '@/files/project-paths'
 import { cachedProject } from '@/workspace/lists/cached-lists'
+import { useNewerFile } from '../use-newer-file'
 import { effectiveArtifactType, isPreviewableArtifact } from './artifact-kinds'
 
 const loadText = async (wanted: { file: ProjectFileRef } | undefined): Promise<string | undefined> =>
@@ -36,15 +35,10 @@ export function useArtifactFile(
   return file.projectId && file.filePath ? file : undefined
 }
 
-/** On this computer, others may have written the text since it was read. */
-async function lookForNewerText(file: ProjectFileRef): Promise<void> {
-  const { projectId, filePath, sessionId } = file
-  const key = fileKeyOf(file)
-  const known = projectTextFileCache.get(key)
-  if (known === undefined || !canUseLocalProjectFiles()) return
-  const found = await loadProjectTextFile(file).catch(() => known)
-  if (found !== known && projectTextFileCache.get(key) === known)
-    useProjectFileRefreshStore.getState().invalidateFile(projectId, filePath, sessionId ?? '')
+const KEPT_TEXT = {
+  known: (key: string) => projectTextFileCache.get(key),
+  load: loadProjectTextFile,
+  isSame: Object.is,
 }
 
 /** An artifact that only names a project file, with the file's text. */
@@ -59,12 +53,7 @@ export function useArtifactFileContent(artifact: Artifact, file: ProjectFileRef 
     !isNeverPreviewable(file.filePath)
 
   const wanted = useMemo(() => (isNeeded ? { file, version } : undefined), [isNeeded, file, version])
-  useEffect(() => {
-    if (!isNeeded) return undefined
-    const look = () => void lookForNewerText(file)
-    look()
-    return onFilesTouched(look)
-  }, [isNeeded, file])
+  useNewerFile(isNeeded ? file : undefined, KEPT_TEXT)
   const { value: text, error } = useAsyncValue(wanted, loadText, 'Failed to load file')
   // What is known already shows at once, not after the next frame.
   const shown = text ?? (isNeeded && !error ? projectTextFileCache.get(key) : undefined)

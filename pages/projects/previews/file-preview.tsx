@@ -1,10 +1,9 @@
-import { useEffect, useMemo } from 'react'
-import { onFilesTouched } from '@/chat/place/selected-project-files'
+import { useMemo } from 'react'
 import { deployment } from '@/core/config'
 import { isPdfFile, mimeTypeForPath, type PreviewKind, previewKind } from '@/core/file-types'
 import { useAsyncValue } from '@/core/use-async-value'
 import { projectBlobCache } from '@/files/file-contents'
-import { useFileRefreshVersion, useProjectFileRefreshStore } from '@/files/file-refresh'
+import { useFileRefreshVersion } from '@/files/file-refresh'
 import { canUseLocalProjectFiles } from '@/files/local-clone'
 import {
   fileKeyOf,
@@ -15,6 +14,7 @@ import {
 } from '@/files/project-file-access'
 import { baseNameOf } from '@/files/project-paths'
 import { useObjectUrl } from '@/ui/foreign-picture'
+import { useNewerFile } from '../use-newer-file'
 import { DocxPreview } from './docx-preview'
 import { FontPreview } from './font-preview'
 import { convertHeicToJpeg, convertTiffToPng } from './image-converters'
@@ -57,23 +57,13 @@ const holdSame = async (one: Blob, other: Blob): Promise<boolean> => {
 /** Larger ones are read anew only when somebody says that they have changed. */
 const LARGEST_LOOK = 10 * 1024 * 1024
 
-/** On this computer, another program may have written the file since it was read. */
-function useNewerFile(file: ProjectFileRef) {
-  useEffect(() => {
-    if (file.preferCloud || !canUseLocalProjectFiles()) return undefined
-    const { projectId, filePath, sessionId } = file
-    const key = fileKeyOf(file)
-    const look = async () => {
-      const known = projectBlobCache.get(key)
-      if (!known || known.size > LARGEST_LOOK) return
-      const found = await loadProjectBlob(file).catch(() => known)
-      if (!(await holdSame(known, found)) && projectBlobCache.get(key) === known)
-        useProjectFileRefreshStore.getState().invalidateFile(projectId, filePath, sessionId ?? undefined)
-    }
-    const comeBack = () => void look()
-    comeBack()
-    return onFilesTouched(comeBack)
-  }, [file])
+const KEPT_BYTES = {
+  known: (key: string) => {
+    const blob = projectBlobCache.get(key)
+    return blob && blob.size <= LARGEST_LOOK ? blob : undefined
+  },
+  load: loadProjectBlob,
+  isSame: holdSame,
 }
 
 /** Loads the whole file. */
@@ -83,7 +73,7 @@ function FilePreview(props: FilePreviewProps) {
   const wanted = useMemo(() => ({ file, mediaType, version }), [file, mediaType, version])
   const { value: blob, error } = useAsyncValue(wanted, loadFile, 'Failed to load file')
   const url = useObjectUrl(blob)
-  useNewerFile(file)
+  useNewerFile(file, KEPT_BYTES)
   if (!blob || !url) return <PreviewStatus error={error} />
   return <FileViewer key={`${file.filePath}|${version}`} {...{ blob, url }} {...props} />
 }
