@@ -45,7 +45,7 @@ export default defineConfig({
           ...patience,
           name: 'unit',
           expect: { poll: { timeout: 10_000 } },
-          include: ['{host,pages,practice,scripts}/**/*.test.{ts,tsx}'],
+          include: ['{host,pages,practice,scripts,chance}/**/*.test.{ts,tsx}'],
           pool: 'threads',
           isolate: false,
         },
