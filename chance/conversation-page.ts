@@ -1,0 +1,10 @@
+/** What a played window runs of the application. */
+export { ChatEngine } from '@/chat/engine/chat-engine'
+export { sendWritten } from '@/chat/engine/first-message'
+export { loadThreadHistory } from '@/chat/engine/thread-history'
+export { sendConversationMessage, updateQueuedMessage } from '@/chat/conversation/send-message'
+export { reopenToolCall, submitDecision } from '@/chat/cards/policy-decisions'
+export { authState } from '@/core/accounts/auth-state'
+export { chatFilesApi } from '@/core/endpoints/chat-files'
+export { messagesApi } from '@/core/endpoints/messages'
+export { socketRegistry } from '@/core/realtime/realtime-socket'
