@@ -7,16 +7,17 @@ import { openInSystemBrowser } from '@/core/desktop/system-browser'
 import { Button } from '@/ui/button'
 import { AuthCard, AuthForm, AuthPage, BackToWorkspace, FormError } from './auth-layout'
 import { ServiceAwaited } from './service-awaited'
+import { SignedInAccounts } from './signed-in-accounts'
 import { SignedInAlready } from './signed-in-already'
 import { reasonToSignIn } from './sign-in-links'
 import { useSubmission } from './use-submission'
 
 /** The desktop asks for no password: the system browser signs the user in and brings them back. */
 export function DesktopSignIn() {
-  const { isAuthenticated, isAwaitingAccount } = useAuth()
-  const [wasAwaiting] = useState(isAwaitingAccount)
+  const { isAuthenticated, isAwaitingAccount, isLoading } = useAuth()
+  const [wasSignedOut] = useState(!isAuthenticated && !isLoading)
   if (isAwaitingAccount) return <ServiceAwaited />
-  return wasAwaiting && isAuthenticated ? <SignedInAlready /> : <BrowserSignIn />
+  return wasSignedOut && isAuthenticated ? <SignedInAlready /> : <BrowserSignIn />
 }
 
 function BrowserSignIn() {
@@ -49,6 +50,7 @@ function BrowserSignIn() {
             {isOpened ? 'Open the browser again' : 'Continue in browser'}
           </Button>
         </AuthForm>
+        <SignedInAccounts />
       </AuthCard>
     </AuthPage>
   )

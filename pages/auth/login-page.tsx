@@ -20,6 +20,7 @@ import { setPendingPasskeyOffer, shouldOfferPasskey } from './passkey-offer'
 import { getPasskeyAssertion } from './passkeys'
 import { authPageUrl, reasonToSignIn } from './sign-in-links'
 import { ServiceAwaited } from './service-awaited'
+import { SignedInAccounts } from './signed-in-accounts'
 import { SignedInAlready } from './signed-in-already'
 import { type Interruption, useEnterAccount } from './use-enter-account'
 import { useSubmission } from './use-submission'
@@ -168,6 +169,7 @@ function LoginForm({ isAdding }: { isAdding: boolean }) {
             onTryPasskey={isWebAuthnSupported() && hasPasskey !== false ? retryPasskey : undefined}
           />
         )}
+        {step === 'identifier' && <SignedInAccounts />}
       </AuthCard>
       <LegalNote act="continuing" />
     </AuthPage>

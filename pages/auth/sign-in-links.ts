@@ -26,15 +26,18 @@ function routeOf(pathname: string): string {
   }
 }
 
-/** The sign-in page, coming back to the path afterwards. */
-export const loginUrlWithNext = (path: string): string => {
-  const next = safeNextPath(path)
-  return next && next !== ROUTES.DASHBOARD ? `${ROUTES.LOGIN}?next=${encodeURIComponent(next)}` : ROUTES.LOGIN
-}
-
 const withQuery = (path: string, query: Record<string, string | null | undefined>): string => {
   const given = Object.entries(query).filter((entry): entry is [string, string] => Boolean(entry[1]))
   return given.length > 0 ? `${path}?${new URLSearchParams(given)}` : path
+}
+
+/** The sign-in page, coming back to the path afterwards. It asks for the account whose session has ended, if one has. */
+export const loginUrlWithNext = (path: string, ended?: { email: string }): string => {
+  const next = safeNextPath(path)
+  return withQuery(ROUTES.LOGIN, {
+    ...(ended && { ended: '1', email: ended.email }),
+    next: next === ROUTES.DASHBOARD ? null : next,
+  })
 }
 
 /** For somebody who is here without their doing: `ended` in the query of the sign-in page tells why. */

@@ -5,6 +5,7 @@ import { ServiceAwaited } from '@/auth/service-awaited'
 import { loginUrlWithNext } from '@/auth/sign-in-links'
 import type { WantedPage } from '@/auth/wanted-page'
 import { useAuth } from '@/core/accounts/auth-provider'
+import { endedAccount } from '@/core/accounts/auth-state'
 import { decideAppGate } from '@/core/app-gate'
 import { readOnboardingResume } from '@/core/onboarding-resume'
 import { FullWindow, RouteLoadingFallback, SigningInMarkerClearer } from './route-loading'
@@ -19,7 +20,7 @@ function SignInFirst() {
   const { pathname, search } = useLocation()
   // Waits a moment: a sign-out opens the sign-in page itself, without this page as the one to come back to.
   const isLeftHere = useDeferredValue(true, false)
-  return isLeftHere && <Navigate replace to={loginUrlWithNext(pathname + search)} />
+  return isLeftHere && <Navigate replace to={loginUrlWithNext(pathname + search, endedAccount())} />
 }
 
 /** What shows in place of a page as long as it isn't known who is signed in. */

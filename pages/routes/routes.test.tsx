@@ -5,6 +5,7 @@ import { flushSync } from 'react-dom'
 import { matchRoutes, MemoryRouter, useLocation, useNavigate, useRoutes } from 'react-router'
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { AuthContext, type AuthContextValue } from '@/core/accounts/auth-provider'
+import { saveKnownAccount } from '@/core/accounts/known-accounts'
 import {
   clearSigningInMarker,
   hasSigningInMarker,
@@ -30,7 +31,13 @@ type Facts = Partial<AuthContextValue>
 const company = (id: string, deactivated = false) =>
   ({ company_id: id, deactivated }) as AuthContextValue['workspaces'][number]
 
-const signedOut: Facts = { isLoading: false, isAuthenticated: false, workspaces: [], activeWorkspaceId: null }
+const signedOut: Facts = {
+  isLoading: false,
+  isAuthenticated: false,
+  accountSessions: [],
+  workspaces: [],
+  activeWorkspaceId: null,
+}
 const member: Facts = {
   isLoading: false,
   isAuthenticated: true,
@@ -130,6 +137,13 @@ describe('the route table', () => {
   ])('signed out, %s leads to %s', async (path, end) => {
     await act(async () => show(path, signedOut, <Table />))
     expect(address()).toBe(end)
+  })
+
+  it('asks for the account whose session has ended', async () => {
+    sessionStorage.setItem('orvel_active_auth_session', 'ada')
+    saveKnownAccount({ sessionId: 'ada', email: 'ada@x.org', name: 'Ada', workspaces: [] })
+    await act(async () => show('/dms/1?x=2', signedOut, <Table />))
+    expect(address()).toBe('/login?ended=1&email=ada%40x.org&next=%2Fdms%2F1%3Fx%3D2')
   })
 
   it.each([

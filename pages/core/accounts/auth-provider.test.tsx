@@ -9,12 +9,11 @@ import { useCachedQuery } from '../query/use-cached-query'
 import { socketStatus } from '../realtime/realtime-socket'
 import { createEditSaver } from '../saved-edit'
 import { type AuthContextValue, AuthProvider, useAuth } from './auth-provider'
-import { authState, initialAuthState } from './auth-state'
-import { saveKnownAccount } from './known-accounts'
+import { authState, endedAccount, initialAuthState } from './auth-state'
+import { removeKnownAccount, saveKnownAccount } from './known-accounts'
 import {
   getCustomAuthSessions,
   removeCustomAuthSession,
-  setActiveCustomAuthSession,
   storeAccountSession,
   updateSessionToken,
 } from './sessions'
@@ -25,7 +24,7 @@ const service = {
   members: {} as Record<string, string[]>,
   refused: new Set<string>(),
   /** Answers in place of the service's own; a path may be answered by anything. */
-  answers: {} as Record<string, () => Response | Promise<Response>>,
+  answers: {} as Record<string, (name: string) => Response | Promise<Response>>,
   calls: [] as string[],
 }
 
@@ -84,6 +83,7 @@ async function open(screen = <></>) {
 
 beforeEach(() => {
   localStorage.clear()
+  sessionStorage.clear()
   history.replaceState(null, '', '/')
   Object.assign(service, {
     members: { ada: ['acme', 'bolt'], bob: ['core'] },
@@ -101,7 +101,7 @@ beforeEach(() => {
     return new Promise<Response>((resolve, reject) => {
       init.signal?.addEventListener('abort', () => reject(new Error('aborted')))
       const body = init.body as string | null
-      setTimeout(() => resolve(service.answers[path]?.() ?? serve(path, name, company, body)), 1)
+      setTimeout(() => resolve(service.answers[path]?.(name) ?? serve(path, name, company, body)), 1)
     })
   })
   for (const level of ['log', 'warn', 'error'] as const) vi.spyOn(console, level).mockImplementation(() => {})
@@ -205,19 +205,21 @@ describe('a page that opens', () => {
     expect(service.calls).toEqual(['GET /auth/me ada bolt'])
   })
 
-  it('forgets every account when the service does not know the active one', async () => {
+  it('forgets an account that the service does not know, and leaves the others', async () => {
     signIn('bob')
     signIn('ada')
-    const unknown = () => json(401, { error: 'User not provisioned' })
-    service.answers = { '/auth/me': unknown, '/auth/orgs': unknown, '/auth/onboarding/status': unknown }
+    const paths = ['/auth/me', '/auth/orgs', '/auth/onboarding/status']
+    const answer = (path: string) => (name: string) =>
+      name === 'ada' ? json(401, { error: 'User not provisioned' }) : serve(path, name, null, null)
+    service.answers = Object.fromEntries(paths.map((path) => [path, answer(path)]))
     await open()
     expect(auth).toMatchObject({
       isLoading: false,
       isAuthenticated: false,
       dbUser: null,
-      accountSessions: [],
+      accountSessions: [{ sessionId: 'bob' }],
     })
-    expect(getCustomAuthSessions()).toEqual([])
+    expect(getCustomAuthSessions()).toMatchObject([{ sessionId: 'bob' }])
   })
 
   it.each([
@@ -277,53 +279,77 @@ describe('an account whose session has ended', () => {
     void auth.switchAccountSession('bob')
     await settle()
     await settle()
-    expect(auth).toMatchObject({ activeAccountSessionId: 'ada', isAuthenticated: true })
+    expect(auth).toMatchObject({ activeAccountSessionId: 'bob', isAuthenticated: false })
     expect(localStorage.getItem('orvel:draft:conv:id-ada:acme:dm:1')).toBe('half a sentence')
   })
 
-  it('gives way to the next one while the page opens, which never seems signed out', async () => {
-    service.refused.add('ada')
-    const signedOut = vi.fn()
-    const stop = authState.subscribe(({ isLoading, dbUser }) => isLoading || dbUser || signedOut())
+  it.each<[string, () => unknown]>([
+    ['while the page opens', () => service.refused.add('ada')],
+    [
+      'as several requests are refused',
+      async () => {
+        await open()
+        service.refused.add('ada')
+        for (const path of ['/a', '/b', '/c']) apiFetch(path).catch(() => {})
+      },
+    ],
+    [
+      'in another window',
+      async () => {
+        await open()
+        removeCustomAuthSession('ada')
+        window.dispatchEvent(new StorageEvent('storage', { key: 'orvel_auth_sessions' }))
+      },
+    ],
+    [
+      'before the page is loaded again',
+      async () => {
+        await open()
+        cleanup()
+        removeCustomAuthSession('ada')
+      },
+    ],
+  ])('%s, never makes the window that of the next one', async (_, end) => {
+    saveKnownAccount({ sessionId: 'ada', email: 'ada@x.org', name: 'Ada', workspaces: [] })
+    await end()
+    if (!document.body.firstChild) await open()
+    await settle()
+    const asksForAda = () => {
+      expect(auth).toMatchObject({
+        isLoading: false,
+        isAuthenticated: false,
+        isAwaitingAccount: false,
+      })
+      expect(auth.accountSessions[0]).toMatchObject({ sessionId: 'bob' })
+      expect(endedAccount()).toMatchObject({ email: 'ada@x.org' })
+      expect(localStorage.getItem('orvel:draft:conv:id-ada:acme:dm:1')).toBe('half a sentence')
+    }
+    asksForAda()
+    cleanup()
     await open()
-    await settle()
-    stop()
-    expect(auth).toMatchObject({ isAuthenticated: true, activeAccountSessionId: 'bob' })
-    expect(signedOut).not.toHaveBeenCalled()
-  })
-
-  it('gives way to the next one, which stays signed in', async () => {
-    await open()
-    service.refused.add('ada')
-    for (const path of ['/a', '/b', '/c']) apiFetch(path).catch(() => {})
-    await settle()
-    await settle()
-    expect(auth).toMatchObject({
-      isAuthenticated: true,
-      activeAccountSessionId: 'bob',
-      company: { id: 'core' },
-    })
-    expect(getCustomAuthSessions().map(({ sessionId }) => sessionId)).toEqual(['bob'])
+    asksForAda()
     expect(service.calls.filter((call) => call.includes('logout'))).toEqual([])
-    expect(localStorage.getItem('orvel:draft:conv:id-ada:acme:dm:1')).toBe('half a sentence')
+
+    void auth.switchAccountSession('bob')
+    await settle()
+    expect(auth).toMatchObject({ isAuthenticated: true, company: { id: 'core' } })
   })
 
-  it('leads to the sign-in, with all that the person needs to go on', async () => {
-    removeCustomAuthSession('bob')
-    history.replaceState(null, '', '/dms/1?x=2')
+  it('is there again as soon as it signs in in another window', async () => {
     await open()
-    service.refused.add('ada')
-    for (const path of ['/a', '/b']) apiFetch(path).catch(() => {})
-    await settle()
-    expect(auth).toMatchObject({ isAuthenticated: false, isAwaitingAccount: false })
-    expect(location.pathname + location.search).toBe(
-      '/login?ended=1&email=ada%40x.org&next=%2Fdms%2F1%3Fx%3D2',
-    )
-    expect(localStorage.getItem('orvel:draft:conv:id-ada:acme:dm:1')).toBe('half a sentence')
+    const session = getCustomAuthSessions()[0]!
+    const inOtherWindow = async (change: () => unknown) => {
+      change()
+      window.dispatchEvent(new StorageEvent('storage', { key: 'orvel_auth_sessions' }))
+      await settle()
+    }
+    await inOtherWindow(() => removeCustomAuthSession('ada'))
+    expect(auth.isAuthenticated).toBe(false)
+    await inOtherWindow(() => storeAccountSession(session))
+    expect(auth).toMatchObject({ isAuthenticated: true, dbUser: { id: 'id-ada' }, activeWorkspaceId: 'bolt' })
   })
 
   it('leads to the sign-in with the reason when the account was deactivated', async () => {
-    removeCustomAuthSession('bob')
     await open()
     for (const path of ['/a', '/b']) {
       service.answers[path] = () => json(403, { error: 'Your account was deactivated' })
@@ -448,17 +474,31 @@ describe('another window', () => {
   })
 
   it('may show another account, in whose name nothing goes out from here', async () => {
-    await inOtherWindow(() => setActiveCustomAuthSession('bob'))
+    await inOtherWindow(() => localStorage.setItem('orvel_active_auth_session', 'bob'))
     apiFetch('/messages', { method: 'POST' }).catch(() => {})
     await settle()
     expect(service.calls).toEqual(['POST /messages ada bolt'])
   })
 
-  it('may show another workspace, which this one does not follow', async () => {
+  it('may show another workspace or account, which this one does not follow, loaded again neither', async () => {
     localStorage.setItem('orvel_active_workspace_id:ada', 'acme')
+    localStorage.setItem('orvel_active_auth_session', 'bob')
     void auth.refreshUserData()
     await settle()
     expect(auth.activeWorkspaceId).toBe('bolt')
+    cleanup()
+    await open()
+    expect(auth).toMatchObject({ activeAccountSessionId: 'ada', activeWorkspaceId: 'bolt' })
+  })
+
+  it.each(['focus', 'pointerdown'])('begins where the user is: a %s tells it', async (event) => {
+    localStorage.setItem('orvel_active_workspace_id:ada', 'acme')
+    localStorage.setItem('orvel_active_auth_session', 'bob')
+    window.dispatchEvent(new Event(event))
+    cleanup()
+    sessionStorage.clear()
+    await open()
+    expect(auth).toMatchObject({ activeAccountSessionId: 'ada', activeWorkspaceId: 'bolt' })
   })
 
   it('lets its user choose among the workspaces of a new account', async () => {
@@ -509,11 +549,14 @@ describe('another window', () => {
     expect(auth.accountSessions.map(({ sessionId }) => sessionId)).toEqual(['carl', 'ada', 'bob'])
     expect(auth.activeAccountSessionId).toBe('ada')
     await inOtherWindow(() => removeCustomAuthSession('carl'))
-    await inOtherWindow(() => removeCustomAuthSession('ada'))
-    expect(auth).toMatchObject({ activeAccountSessionId: 'bob', company: { id: 'core' } })
-    await inOtherWindow(() => removeCustomAuthSession('bob'))
-    expect(auth).toMatchObject({ isAuthenticated: false, accountSessions: [] })
+    localStorage.setItem('orvel:draft:conv:id-ada:acme:dm:1', 'half a sentence')
+    await inOtherWindow(() => {
+      removeKnownAccount('ada')
+      removeCustomAuthSession('ada')
+    })
+    expect(auth).toMatchObject({ isAuthenticated: false, accountSessions: [{ sessionId: 'bob' }] })
     expect(location.pathname).toBe('/login')
+    expect(localStorage.getItem('orvel:draft:conv:id-ada:acme:dm:1')).toBeNull()
     expect(service.calls.filter((call) => call.includes('logout'))).toEqual([])
   })
 })

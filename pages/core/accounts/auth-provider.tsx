@@ -13,7 +13,7 @@ import { useScopedEffect } from '../scoped-effect'
 import { setUserTimeZoneResolver } from '../time-text'
 import { fetchUserWithCompany, loadOnboardingStatus, refreshWorkspaces } from './account-loading'
 import { accountKey, activeMembership, authState, SIGNED_OUT } from './auth-state'
-import { getWorkspaceOrder, setWorkspaceOrder } from './connected-workspaces'
+import { getWorkspaceOrder, noteLatestPlace, setWorkspaceOrder } from './connected-workspaces'
 import { login, register, userManager } from './oidc'
 import {
   getCustomAuthSessions,
@@ -148,6 +148,7 @@ export function AuthProvider({ children }: { children?: ReactNode }) {
     void restoreAccount()
   }, [])
   useEffect(recheckOnReturn, [])
+  useEffect(followUser, [])
   useInterval(() => void keepAccountReady(), 60_000, { runInBackground: true })
   useEffect(() => onSessionsStoredElsewhere(() => void followStoredAccounts()), [])
   useEffect(() => onOutdatedElsewhere(followChange), [])
@@ -182,6 +183,14 @@ function recheckOnReturn() {
   }
   document.addEventListener('visibilitychange', check, listening)
   window.addEventListener('online', check, listening)
+  return () => listening.abort()
+}
+
+/** The next window may open with a press, in front or behind. */
+function followUser() {
+  const listening = new AbortController()
+  for (const event of ['focus', 'pointerdown'])
+    window.addEventListener(event, noteLatestPlace, { capture: true, signal: listening.signal })
   return () => listening.abort()
 }
 

@@ -11,8 +11,14 @@ import {
   readConnectedWorkspaceIds,
   sessionKey,
 } from './connected-workspaces'
+import { type KnownAccount, readKnownAccounts } from './known-accounts'
 import { hasStoredUser } from './oidc'
-import { getAccessToken, getActiveCustomAuthSessionId, getCustomAuthSessions } from './sessions'
+import {
+  getAccessToken,
+  getActiveCustomAuthSessionId,
+  getCustomAuth,
+  getCustomAuthSessions,
+} from './sessions'
 
 /** Who is signed in to this page, and where. */
 interface AuthState {
@@ -22,6 +28,7 @@ interface AuthState {
   readonly user: User | null
   readonly dbUser: CurrentUser | null
   readonly accountSessions: readonly AccountSessionView[]
+  /** The window's account. It stays when its session has ended. */
   readonly activeAccountSessionId: string | null
   /** Every membership of the active account, deactivated ones included. */
   readonly workspaces: readonly OrgMembership[]
@@ -58,7 +65,7 @@ export function initialAuthState(): AuthState {
     activeWorkspaceId: readActiveWorkspaceId(account),
     workspaceOrder: getWorkspaceOrder(account),
     // With nobody to bring back, the first thing to show is the page itself.
-    isLoading: getCustomAuthSessions().length > 0 || hasStoredUser(),
+    isLoading: getCustomAuth() !== null || hasStoredUser(),
     isSwitchingWorkspace: false,
     dataEpoch: 0,
   }
@@ -70,8 +77,12 @@ export const authState = createAtomStore<AuthState>(initialAuthState)
 export const activeMembership = (state = authState.getState()): OrgMembership | null =>
   state.workspaces.find(({ company_id }) => company_id === state.activeWorkspaceId) ?? null
 
-/** The account that this page shows, which another window may have left for another one. */
+/** The account that this window shows, or showed until its session ended. */
 export const accountKey = (): string => authState.getState().activeAccountSessionId ?? sessionKey()
+
+/** The window's account, when its session has ended though nobody signed it out. */
+export const endedAccount = (): KnownAccount | undefined =>
+  getCustomAuth() ? undefined : readKnownAccounts().find(({ sessionId }) => sessionId === accountKey())
 
 /** That account's token. Nothing may go out from here in another account's name. */
 export async function getPageAccessToken(): Promise<string> {

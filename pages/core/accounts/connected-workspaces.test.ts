@@ -15,7 +15,10 @@ import {
   saveKnownAccount,
 } from './known-accounts'
 
-beforeEach(() => localStorage.clear())
+beforeEach(() => {
+  localStorage.clear()
+  sessionStorage.clear()
+})
 
 describe('the connected workspaces of an account', () => {
   it.each([

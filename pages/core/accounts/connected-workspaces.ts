@@ -1,14 +1,15 @@
-/** Which workspaces each account keeps open here, in which order, and which one is active. */
+/** Which workspaces each account keeps open here, in which order, and which one a window shows. */
 import { isFilledText } from '../json-record'
-import { readStored, readStoredList, writeStored, writeStoredValue } from '../page-storage'
+import { readStored, readStoredList, writeStoredValue } from '../page-storage'
 import type { OrgMembership } from '../records'
-import { getActiveCustomAuthSessionId } from './sessions'
+import { getActiveCustomAuthSessionId, getCustomAuth, noteActiveSession } from './sessions'
+import { notePlace, readPlace, writePlace } from './window-place'
 
 const connectedKey = (sessionId: string) => `orvel_connected_workspace_ids:${sessionId}`
 const activeKey = (sessionId: string) => `orvel_active_workspace_id:${sessionId}`
 const orderKey = (sessionId: string) => `orvel_workspace_order:${sessionId}`
 
-/** The active account; a fixed name for one that the identity provider alone knows. */
+/** The window's account; a fixed name for one that the identity provider alone knows. */
 export const sessionKey = (): string => getActiveCustomAuthSessionId() ?? '__oidc__'
 
 /** Null when none was ever stored, which is not the same as an empty list. */
@@ -23,10 +24,17 @@ export const writeConnectedWorkspaceIds = (sessionId: string, workspaceIds: read
 export const getConnectedWorkspaceIds = (): string[] => readConnectedWorkspaceIds(sessionKey()) ?? []
 
 export const readActiveWorkspaceId = (sessionId = sessionKey()): string | null =>
-  readStored('localStorage', activeKey(sessionId)) || null
+  readPlace(activeKey(sessionId)) || null
 
 export const writeActiveWorkspaceId = (companyId: string | null, sessionId = sessionKey()): void =>
-  writeStored('localStorage', activeKey(sessionId), companyId || null)
+  writePlace(activeKey(sessionId), companyId || null)
+
+/** The user is in this window: others begin there. Nobody begins with an account that is signed out. */
+export function noteLatestPlace(): void {
+  if (getCustomAuth() === null) return
+  noteActiveSession()
+  notePlace(activeKey(sessionKey()))
+}
 
 export const getWorkspaceOrder = (sessionId: string): string[] =>
   readStoredList('localStorage', orderKey(sessionId)).filter((id) => typeof id === 'string')

@@ -8,7 +8,6 @@ import {
   getCustomAuth,
   getCustomAuthSessions,
   removeCustomAuthSession,
-  removeCustomAuthSessionKeepActive,
   reorderCustomAuthSessions,
   setActiveCustomAuthSession,
   storeAccountSession,
@@ -28,6 +27,7 @@ const ids = () => getCustomAuthSessions().map(({ sessionId }) => sessionId)
 
 beforeEach(() => {
   localStorage.clear()
+  sessionStorage.clear()
   vi.useFakeTimers({ now: NOW })
   vi.spyOn(console, 'error').mockImplementation(() => {})
   vi.spyOn(console, 'log').mockImplementation(() => {})
@@ -95,11 +95,13 @@ describe('the stored accounts', () => {
     expect(localStorage.getItem('orvel_auth')).toBeNull()
   })
 
-  it('fall back to the first when the active one is gone', () => {
+  it('begin with the first, and give way to no other when the active one is gone', () => {
     storeAccountSession(account('ada'))
-    localStorage.setItem('orvel_active_auth_session', 'gone')
+    for (const storage of [localStorage, sessionStorage]) storage.removeItem('orvel_active_auth_session')
     expect(getCustomAuth()?.sessionId).toBe('ada')
-    expect(getActiveCustomAuthSessionId()).toBe('ada')
+    storeAccountSession(account('bob'))
+    removeCustomAuthSession('bob')
+    expect([getCustomAuth(), getActiveCustomAuthSessionId()]).toEqual([null, 'bob'])
   })
 })
 
@@ -110,9 +112,7 @@ describe('with three accounts, the middle one active', () => {
   })
 
   it.each([
-    ['removing another activates the first', () => removeCustomAuthSession('carl'), ['ada', 'bob'], 'ada'],
-    ['or keeps the active one', () => removeCustomAuthSessionKeepActive('carl'), ['ada', 'bob'], 'bob'],
-    ['unless it goes itself', () => removeCustomAuthSessionKeepActive('bob'), ['ada', 'carl'], 'ada'],
+    ['another one may go', () => removeCustomAuthSession('carl'), ['ada', 'bob'], 'bob'],
     [
       'an unknown one cannot be activated',
       () => setActiveCustomAuthSession('x'),
@@ -150,7 +150,8 @@ describe('with three accounts, the middle one active', () => {
 
   it('nothing remains after the last one', async () => {
     for (const name of ['ada', 'bob', 'carl']) removeCustomAuthSession(name)
-    expect(localStorage.length).toBe(0)
+    clearCustomAuth()
+    expect([localStorage.length, sessionStorage.length]).toEqual([0, 0])
     await expect(getAccessToken()).rejects.toThrow('No authentication token found. Please log in again.')
     syncSignedInCookie()
     expect(document.cookie).not.toContain('orvel_authed=1')

@@ -1,12 +1,14 @@
 /**
  * The accounts signed in on this machine, in the local storage that all windows share. Every call reads the
- * storage anew, so that a window sees at once what another one changed.
+ * storage anew, so that a window sees at once what another one changed. Which of them is active, each window knows for
+ * itself.
  */
 import { desktopBridge } from '../desktop/bridge'
 import { isFilledText, isRecord } from '../json-record'
 import { readStored, writeStored, writeStoredValue } from '../page-storage'
 import { decodeJwtPayload, tokenExpiry } from './jwt'
 import { writeSignedInCookie } from './signed-in-cookie'
+import { notePlace, settlePlace, writePlace } from './window-place'
 
 const SESSIONS_KEY = 'orvel_auth_sessions'
 const ACTIVE_KEY = 'orvel_active_auth_session'
@@ -37,14 +39,16 @@ export function getCustomAuthSessions(): AccountSession[] {
   return migrated
 }
 
-export const getActiveCustomAuthSessionId = (): string | null => readStored('localStorage', ACTIVE_KEY)
+/** The window's account, which may be signed in no more. */
+export const getActiveCustomAuthSessionId = (): string | null => settlePlace(ACTIVE_KEY)
 
-/** The active account. When none is marked active, or one that is gone, the first takes its place. */
+export const noteActiveSession = (): void => notePlace(ACTIVE_KEY)
+
+/** The window's account. None stands in for one that is gone; a window that had none yet takes the first. */
 export function getCustomAuth(): AccountSession | null {
   const sessions = getCustomAuthSessions()
   const activeId = getActiveCustomAuthSessionId()
-  const active = sessions.find(({ sessionId }) => sessionId === activeId)
-  if (active) return active
+  if (activeId !== null) return sessions.find(({ sessionId }) => sessionId === activeId) ?? null
   const first = sessions[0]
   if (first) activate(first)
   else console.log('[Auth] No custom auth found in localStorage')
@@ -95,22 +99,12 @@ export function setActiveCustomAuthSession(sessionId: string): AccountSession | 
   return session ?? null
 }
 
-/** Removes an account and activates the first that remains, which it returns. */
+/** Removes an account, and answers the first that remains. No other one becomes active by that. */
 export function removeCustomAuthSession(sessionId: string): AccountSession | null {
-  const [first] = removeSession(sessionId)
-  if (first) activate(first)
-  return first ?? null
-}
-
-/** Removes an account; another one becomes active only when the removed one was. */
-export function removeCustomAuthSessionKeepActive(sessionId: string): {
-  removedActive: boolean
-  remaining: AccountSession[]
-} {
-  const removedActive = getActiveCustomAuthSessionId() === sessionId
-  const remaining = removeSession(sessionId)
-  if (removedActive && remaining[0]) activate(remaining[0])
-  return { removedActive, remaining }
+  const remaining = getCustomAuthSessions().filter((session) => session.sessionId !== sessionId)
+  if (remaining.length > 0) storeSessions(remaining)
+  else for (const key of [LEGACY_KEY, SESSIONS_KEY]) writeStored('localStorage', key, null)
+  return remaining[0] ?? null
 }
 
 /** Puts the named accounts first, in that order. */
@@ -157,7 +151,8 @@ export const updateActiveSessionToken = (token: string, refreshToken?: string): 
   updateSessionToken(sessionIdForToken(getCustomAuthSessions(), token), token, refreshToken)
 
 export function clearCustomAuth(): void {
-  removeAllSessions()
+  for (const key of [LEGACY_KEY, SESSIONS_KEY]) writeStored('localStorage', key, null)
+  writePlace(ACTIVE_KEY, null)
   writeSignedInCookie(false)
 }
 
@@ -185,7 +180,7 @@ export function onSessionsStoredElsewhere(listener: () => void): () => void {
   return () => window.removeEventListener('storage', follow)
 }
 
-export const syncSignedInCookie = (): void => writeSignedInCookie(getCustomAuth() !== null)
+export const syncSignedInCookie = (): void => writeSignedInCookie(getCustomAuthSessions().length > 0)
 
 // Storage
 
@@ -228,15 +223,4 @@ function storeSessions(sessions: readonly AccountSession[]): void {
   writeStored('localStorage', LEGACY_KEY, null)
 }
 
-function removeSession(sessionId: string): AccountSession[] {
-  const remaining = getCustomAuthSessions().filter((session) => session.sessionId !== sessionId)
-  if (remaining.length > 0) storeSessions(remaining)
-  else removeAllSessions()
-  return remaining
-}
-
-function removeAllSessions(): void {
-  for (const key of [LEGACY_KEY, SESSIONS_KEY, ACTIVE_KEY]) writeStored('localStorage', key, null)
-}
-
-const activate = ({ sessionId }: AccountSession): void => writeStored('localStorage', ACTIVE_KEY, sessionId)
+const activate = ({ sessionId }: AccountSession): void => writePlace(ACTIVE_KEY, sessionId)

@@ -13,17 +13,12 @@ import { clearStoredDrafts, draftPresenceStore } from '../stores/drafts'
 import { clearKeptFiles } from '../stores/kept-files'
 import { wait } from '../wait'
 import { loadAccountSessions } from './account-loading'
-import { accountKey, authState, getPageAccessToken, SIGNED_OUT } from './auth-state'
+import { accountKey, authState, endedAccount, getPageAccessToken, SIGNED_OUT } from './auth-state'
 import { writeActiveWorkspaceId } from './connected-workspaces'
-import { readKnownAccounts, removeKnownAccount, removeKnownWorkspace } from './known-accounts'
-import { navigateTo, shownPath } from './navigate-to'
+import { removeKnownAccount, removeKnownWorkspace } from './known-accounts'
+import { navigateTo } from './navigate-to'
 import { forgetUser } from './oidc'
-import {
-  clearCustomAuth,
-  getCustomAuthSessions,
-  removeCustomAuthSession,
-  removeCustomAuthSessionKeepActive,
-} from './sessions'
+import { clearCustomAuth, getCustomAuth, getCustomAuthSessions, removeCustomAuthSession } from './sessions'
 import { clearSigningInMarker } from './signing-in-marker'
 import { connectedOf, enterAccount, setConnected, switchWorkspace, watchEntry } from './switching'
 import { userKeyOf } from './user-key'
@@ -58,7 +53,24 @@ function workspacesOf(sessionId: string): string[] {
 const withPatience = (farewell: Promise<unknown>): Promise<unknown> =>
   Promise.race([farewell, wait(FAREWELL_PATIENCE)])
 
+/** The window in which somebody signs out goes on to the next account; all others of the account ask for a sign-in. */
 async function signOutActiveAccount(): Promise<boolean> {
+  const account = await forgetActiveAccount()
+  const next = account && removeCustomAuthSession(account)
+  if (next) {
+    // An account that the backend does not know any more ends with its own auth event.
+    enterAccount(next).catch(() => {})
+    return false
+  }
+  clearCustomAuth()
+  showNobody(null)
+  forgetUser().catch(() => {}) // The identity provider's user is gone from the page in any case.
+  navigateTo(ROUTES.LOGIN)
+  return true
+}
+
+/** Nothing of it stays here but its session. */
+async function forgetActiveAccount(): Promise<string | null> {
   clearSigningInMarker()
   const edits = flushEdits()
   interruptInFlightRequests()
@@ -85,28 +97,28 @@ async function signOutActiveAccount(): Promise<boolean> {
   }
   resetAnalyticsIdentity()
   writeStored('sessionStorage', 'onboarding_role', null)
-
-  if (activeAccountSessionId) {
-    removeKnownAccount(activeAccountSessionId)
-    const next = removeCustomAuthSession(activeAccountSessionId)
-    if (next) {
-      // An account that the backend does not know any more ends with its own auth event.
-      enterAccount(next).catch(() => {})
-      return false
-    }
-  }
-  forgetAllAccounts()
-  forgetUser().catch(() => {}) // The identity provider's user is gone from the page in any case.
-  navigateTo(ROUTES.LOGIN)
-  return true
+  if (activeAccountSessionId) removeKnownAccount(activeAccountSessionId)
+  return activeAccountSessionId
 }
 
-function forgetAllAccounts(): void {
-  clearCustomAuth()
+/** The window stays the account's, and goes on once that is signed in again, unless the user chooses another one. */
+function showNobody(activeAccountSessionId: string | null): void {
   queryClient.removeQueries()
-  authState.setState({ ...SIGNED_OUT, isSwitchingWorkspace: false })
+  authState.setState({ ...SIGNED_OUT, activeAccountSessionId, isLoading: false, isSwitchingWorkspace: false })
   void loadAccountSessions()
 }
+
+/** Somebody has signed the account out elsewhere, or the service has for good. */
+const leaveForgottenAccount =
+  (reason = '') =>
+  async () => {
+    if (!authState.getState().hasStoredSession) return true
+    const account = await forgetActiveAccount()
+    if (account) removeCustomAuthSession(account)
+    showNobody(account)
+    navigateTo(ROUTES.LOGIN + reason)
+    return true
+  }
 
 /**
  * The service has ended the active account's session, which nobody asked for. What the person has begun stays, and
@@ -118,17 +130,10 @@ async function leaveEndedAccount(): Promise<boolean> {
   clearSigningInMarker()
   interruptInFlightRequests()
   const account = accountKey()
-  const known = readKnownAccounts().find(({ sessionId }) => sessionId === account)
-  const email = known?.email || authState.getState().dbUser?.email || ''
   stopLocalAgents(workspacesOf(account))
   resetAnalyticsIdentity()
-  const next = removeCustomAuthSession(account)
-  if (next) {
-    enterAccount(next).catch(() => {}) // Like after a sign-out.
-    return false
-  }
-  forgetAllAccounts()
-  navigateTo(`${ROUTES.LOGIN}?${new URLSearchParams({ ended: '1', email, next: shownPath() })}`)
+  removeCustomAuthSession(account)
+  showNobody(account)
   return true
 }
 
@@ -143,7 +148,7 @@ export async function signOutSession(sessionId: string): Promise<void> {
   void clearChatSnapshots()
   // Other windows hear of one after the other, and take a known account without a session for one that has ended.
   removeKnownAccount(sessionId)
-  removeCustomAuthSessionKeepActive(sessionId)
+  removeCustomAuthSession(sessionId)
   await loadAccountSessions()
 }
 
@@ -153,16 +158,18 @@ function stopAgentsElsewhere(sessionId: string): void {
   stopLocalAgents(workspacesOf(sessionId).filter((id) => id !== activeWorkspaceId))
 }
 
-/** Accounts are signed in and out for all windows at once. */
+/** Accounts are signed in and out for all windows at once, and each window keeps its own. */
 export async function followStoredAccounts(): Promise<void> {
-  const { hasStoredSession, accountSessions } = authState.getState()
-  if (!hasStoredSession) return
-  const stored = getCustomAuthSessions().map(({ sessionId }) => sessionId)
+  const { hasStoredSession, accountSessions, activeAccountSessionId } = authState.getState()
+  const stored = getCustomAuthSessions()
+  const own = stored.find(({ sessionId }) => sessionId === activeAccountSessionId)
+  const ids = stored.map(({ sessionId }) => sessionId)
   const listed = accountSessions.filter(({ needsReauth }) => !needsReauth).map(({ sessionId }) => sessionId)
+  if (own && !hasStoredSession) await enterAccount(own)
   // Only a sign-out that was asked for forgets the account altogether.
-  const isKnown = readKnownAccounts().some(({ sessionId }) => sessionId === accountKey())
-  if (!stored.includes(accountKey())) await (isKnown ? leaveOnce(leaveEndedAccount) : logout())
-  else if (String(stored) !== String(listed)) await loadAccountSessions()
+  else if (!own && hasStoredSession)
+    await leaveOnce(endedAccount() ? leaveEndedAccount : leaveForgottenAccount())
+  else if (String(ids) !== String(listed)) await loadAccountSessions()
 }
 
 /** Closes a workspace here. An account leaves with its last one. */
@@ -187,17 +194,17 @@ export async function handleAuthEvent(event: AuthEvent): Promise<void> {
     await leaveRestrictedWorkspace(event.companyId)
     return
   }
-  const { activeAccountSessionId } = authState.getState()
-  const isShownStored = getCustomAuthSessions().some(({ sessionId }) => sessionId === activeAccountSessionId)
-  if (event.sessionId === activeAccountSessionId || !isShownStored) {
-    if (event._tag === 'SessionInvalid') await leaveOnce(leaveEndedAccount)
-    else if (await logout()) navigateTo(`${ROUTES.LOGIN}?ended=deactivated`)
+  const { hasStoredSession } = authState.getState()
+  if (hasStoredSession && (event.sessionId === accountKey() || !getCustomAuth())) {
+    await leaveOnce(
+      event._tag === 'SessionInvalid' ? leaveEndedAccount : leaveForgottenAccount('?ended=deactivated'),
+    )
     return
   }
   // Another account is lost, this one is well. The other can only be offered for a new sign-in.
   if (event.sessionId) {
     stopAgentsElsewhere(event.sessionId)
-    removeCustomAuthSessionKeepActive(event.sessionId)
+    removeCustomAuthSession(event.sessionId)
   }
   await loadAccountSessions()
 }

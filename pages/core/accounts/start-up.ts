@@ -8,7 +8,12 @@ import { accountKey, authState, SIGNED_OUT } from './auth-state'
 import { sessionKey } from './connected-workspaces'
 import { removeKnownAccount } from './known-accounts'
 import { getUser } from './oidc'
-import { type AccountSession, clearCustomAuth, getCustomAuth, getCustomAuthSessions } from './sessions'
+import {
+  type AccountSession,
+  getCustomAuth,
+  getCustomAuthSessions,
+  removeCustomAuthSession,
+} from './sessions'
 import type { SignInResult } from './sign-in'
 import { beginAccount, watchEntry } from './switching'
 
@@ -24,11 +29,12 @@ function withTimeout<Value>(work: Promise<Value>, milliseconds: number, label: s
   return Promise.race([work, patience]).finally(() => clearTimeout(timer))
 }
 
-/** Brings back who was signed in when the page was last open. */
+/** Brings back who was signed in when the page was last open, and nobody else in their place. */
 export async function restoreAccount(): Promise<void> {
   const session = getCustomAuth()
   const isShown = watchEntry()
   try {
+    if (!session) void loadAccountSessions()
     await (session ? restoreSession(session) : restoreOidcUser())
   } catch (error) {
     console.error('Failed to load user:', error)
@@ -47,8 +53,8 @@ async function restoreSession({ sessionId, token }: AccountSession): Promise<voi
   } catch (error) {
     console.error('[Auth] Bootstrap failed (API unreachable or stale session):', error)
     if (errorStatus(error) === 401) {
-      removeKnownAccount(accountKey())
-      clearCustomAuth()
+      removeKnownAccount(sessionId)
+      removeCustomAuthSession(sessionId)
       authState.setState(SIGNED_OUT)
     }
     void loadAccountSessions()
