@@ -34,6 +34,16 @@ it('shows a canvas without a name or a version, and whatever it says of who may 
   screen.getByRole('button', { name: 'Who can open this canvas: partners' })
 })
 
+it('says that none matches only where there are others, and leads back to them', async () => {
+  playBackend({ 'GET /canvases': { artifacts: [{ id: 'c', name: 'Sales', owner_user_id: 'me' }] } })
+  showPage(() => null, { screen: <CanvasesPage /> })
+  await screen.findByRole('link', { name: 'Sales' })
+  fireEvent.change(screen.getByRole('textbox', { name: 'Search canvases' }), { target: { value: 'parka' } })
+  screen.getByText('No matching canvases')
+  fireEvent.click(screen.getByRole('button', { name: 'Clear filters' }))
+  screen.getByRole('link', { name: 'Sales' })
+})
+
 it('says so when a canvas could not be archived, and shows it as it is where only the answer was lost', async () => {
   const tell = vi.spyOn(toast, 'error')
   const { written } = playBackend({

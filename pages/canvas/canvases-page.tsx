@@ -1,4 +1,4 @@
-import { Archive, ArchiveRestore, AppWindow } from 'lucide-react'
+import { Archive, ArchiveRestore, AppWindow, Search } from 'lucide-react'
 import { useState } from 'react'
 import { Link } from 'react-router'
 import { useAuth } from '@/core/accounts/auth-provider'
@@ -12,6 +12,7 @@ import { queryKeys } from '@/core/query/query-keys'
 import type { Canvas } from '@/core/records'
 import { formatRelativeAge } from '@/core/time-text'
 import { Badge } from '@/ui/badge'
+import { Button } from '@/ui/button'
 import { CanvasIcon } from '@/ui/canvas-icon'
 import { LoadedList } from '@/ui/loaded-list'
 import { ActionsMenu, MenuItem } from '@/ui/menu'
@@ -34,7 +35,14 @@ export function CanvasesPage() {
     queryKey: (company) => [...queryKeys.canvases.list(company), isArchive],
     queryFn: () => canvasesApi.list({ archived: isArchive }),
   })
-  const canvases = filterCanvases(query.data?.artifacts ?? [], { tab, search, user: dbUser })
+  const find = (filter: { tab: CanvasTab; search: string }) =>
+    filterCanvases(query.data?.artifacts ?? [], { ...filter, user: dbUser })
+  const canvases = find({ tab, search })
+  const hasOthers = find({ tab: isArchive ? tab : 'all', search: '' }).length > 0
+  const clearFilters = () => {
+    setSearch('')
+    if (!isArchive) setTab('all')
+  }
   return (
     <div className={pagePaddingClass}>
       <div className={pageContentClass}>
@@ -71,7 +79,13 @@ export function CanvasesPage() {
             </CardGrid>
           }
           empty={
-            isArchive ? (
+            hasOthers ? (
+              <EmptyList
+                icon={<Search />}
+                title="No matching canvases"
+                action={<Button onClick={clearFilters}>Clear filters</Button>}
+              />
+            ) : isArchive ? (
               <EmptyList icon={<AppWindow />} title="No archived canvases" />
             ) : (
               <EmptyList

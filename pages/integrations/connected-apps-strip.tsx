@@ -1,6 +1,7 @@
 /** The apps that the user's agents can use, as far as they fit into one row. */
 import { ArrowRight } from 'lucide-react'
 import type { ReactNode } from 'react'
+import { cn } from '@/ui/cn'
 import { Skeleton } from '@/ui/skeleton'
 import { useWidth } from '@/ui/use-width'
 import { IntegrationLogo, IntegrationSectionHeading } from './integration-logo'
@@ -56,6 +57,7 @@ interface ConnectedAppsStripProps {
 export function ConnectedAppsStrip({ isKnown, apps, requestCount, onViewAll }: ConnectedAppsStripProps) {
   const { ref, width } = useWidth()
   const columns = width === undefined ? COLUMNS_BEFORE_MEASURING : connectedColumns(width)
+  const shown = apps.slice(0, columns)
   return (
     <section ref={ref}>
       <header className="mb-2 flex flex-wrap items-center gap-3">
@@ -91,8 +93,14 @@ export function ConnectedAppsStrip({ isKnown, apps, requestCount, onViewAll }: C
         // The page says above what could not be read.
         isKnown && <p className="text-muted-foreground">No apps connected yet.</p>
       ) : (
-        <div className="grid gap-3" style={{ gridTemplateColumns: `repeat(${columns}, minmax(0, 1fr))` }}>
-          {apps.slice(0, columns).map((app) => (
+        // Each as wide as its name, where there is room.
+        <div
+          className={cn('grid gap-3', shown.length < columns && 'justify-start')}
+          style={{
+            gridTemplateColumns: `repeat(${shown.length}, minmax(min(100%, ${CONNECTED_CHIP_MIN_WIDTH}px), auto))`,
+          }}
+        >
+          {shown.map((app) => (
             <ConnectedAppChip {...app} key={app.key} />
           ))}
         </div>
