@@ -308,6 +308,14 @@ describe('channels', () => {
 })
 
 describe('a call', () => {
+  it('is under way already, which whoever tries the application can join', async () => {
+    const [call] = await jamsApi.listActive()
+    const present = call?.participants.map((one) => one.user_id)
+    expect(present).toHaveLength(2)
+    for (const { email } of workspace.sampleAccounts)
+      expect(present).not.toContain((await workspace.signIn(email)).userId)
+  })
+
   it('rings, lets a guest in when somebody says so, and leaves a record', async () => {
     const page = await workspace.listen(mina)
     const dm = await dmsApi.createOrOpen([mina.userId])

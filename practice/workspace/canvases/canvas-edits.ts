@@ -16,11 +16,18 @@ const COLOURS: Record<string, string> = {
 function attributesFor(words: string): string {
   const colour =
     COLOURS[/\b(red|blue|green|teal|yellow|orange|purple|pink)\b/i.exec(words)?.[0].toLowerCase() ?? '']
-  if (/\b(remove|hide|delete)\b/i.test(words)) return 'hidden'
+  if (/\b(remove|hide|delete)\b/i.test(words)) return "style={{ display: 'none' }}"
   if (/\b(bigger|larger|big|large)\b/i.test(words)) return "style={{ fontSize: '1.6em' }}"
   if (/\bsmaller|small\b/i.test(words)) return "style={{ fontSize: '0.8em' }}"
   if (/\bbold\b/i.test(words)) return 'style={{ fontWeight: 700 }}'
   return colour ? `style={{ color: '${colour}', fill: '${colour}' }}` : ''
+}
+
+/** The element that the words name, as "the bars" name a <Bar>, else the one that was pointed at. */
+function namedElement(source: string, pointed: number, words: string): number {
+  const isNamed = (tag: string) => new RegExp(`\\b${tag}s?\\b`, 'i').test(words)
+  const components = [...source.matchAll(/<([A-Z]\w{2,})/g)].filter(([, tag = '']) => isNamed(tag))
+  return (components.find(({ index }) => index >= pointed) ?? components[0])?.index ?? pointed
 }
 
 /** Where the opening tag that begins there ends: before ">" or "/>", outside of braces and texts. */
@@ -46,10 +53,11 @@ export function changeElement(
 ): string | null {
   if (!place) return null
   const lines = source.split('\n')
-  const begin = lines.slice(0, place.line - 1).join('\n').length + (place.line > 1 ? 1 : 0) + place.col - 1
-  const end = source[begin] === '<' ? tagEnd(source, begin) : -1
-  if (end < 0) return null
+  const pointed = lines.slice(0, place.line - 1).join('\n').length + (place.line > 1 ? 1 : 0) + place.col - 1
   const attributes = attributesFor(words)
+  const begin = attributes ? namedElement(source, pointed, words) : pointed
+  const end = source[pointed] === '<' ? tagEnd(source, begin) : -1
+  if (end < 0) return null
   if (attributes) return `${source.slice(0, end).trimEnd()} ${attributes}${source.slice(end)}`
   const wanted = /[“"]([^”"]+)[”"]/.exec(words)?.[1]
   const old = wanted && text ? source.indexOf(text, end) : -1

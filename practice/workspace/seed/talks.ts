@@ -13,7 +13,7 @@ interface ChannelSeed {
   members?: readonly PersonKey[]
   lines: readonly Line[]
   unread?: number
-  /** Who talks there right now. */
+  /** Who talks there right now: nobody as whom people sign in, or they couldn't join. */
   inCall?: readonly PersonKey[]
 }
 
@@ -46,7 +46,7 @@ export const channels: readonly ChannelSeed[] = [
     workspace: 'northwind',
     title: 'support',
     description: 'What customers ask, and what we answer.',
-    inCall: ['mina', 'teo'],
+    inCall: ['teo', 'ines'],
     lines: [
       [
         2 * HOUR,
