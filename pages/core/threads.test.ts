@@ -33,8 +33,8 @@ describe('titles', () => {
 
 it('shows of several states the one that matters most', () => {
   const idle = { isRunning: false, isPendingApproval: false, agentType: 'local', localAgentHostOnline: false }
-  expect(threadActivityBadge({ ...idle, isRunning: true, isPendingApproval: true })).toBe('running')
-  expect(threadActivityBadge({ ...idle, isPendingApproval: true })).toBe('pending')
+  expect(threadActivityBadge({ ...idle, isRunning: true, isPendingApproval: true })).toBe('pending')
+  expect(threadActivityBadge({ ...idle, isRunning: true })).toBe('running')
   expect(threadActivityBadge(idle)).toBe('offline')
   expect(threadActivityBadge({ ...idle, agentType: 'cloud' })).toBeNull()
 })

@@ -30,8 +30,9 @@ export const threadActivityBadge = (thread: {
   agentType: string
   localAgentHostOnline: boolean
 }): ThreadActivityBadge | null => {
-  if (thread.isRunning) return 'running'
+  // The run of an agent that waits for somebody goes on, but nothing happens in it.
   if (thread.isPendingApproval) return 'pending'
+  if (thread.isRunning) return 'running'
   return thread.agentType === 'local' && !thread.localAgentHostOnline ? 'offline' : null
 }
 

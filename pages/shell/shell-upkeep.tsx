@@ -10,6 +10,7 @@ import { useUnreadCount } from '@/notifications/inbox'
 import { useActiveAgentHosts } from './active-agent-hosts'
 import { useDesktopTrayBridge } from './desktop-bridges'
 import { useRunsElsewhere } from './lists/use-runs-elsewhere'
+import { useWaitingThreads } from './lists/use-waiting-threads'
 import { useOrgName } from './org-name'
 import { activeThreads, useProjectAgents } from '@/workspace/lists/project-threads'
 import { usePinnedThreadsUpkeep } from '@/workspace/lists/pinned-threads'
@@ -46,6 +47,7 @@ function useUnsentMessages(areListed: boolean, listed: () => readonly WrittenIn[
 export function ShellUpkeep({ areThreadsLoaded }: { areThreadsLoaded: boolean }) {
   usePinnedThreadsUpkeep(areThreadsLoaded)
   useRunsElsewhere()
+  useWaitingThreads(areThreadsLoaded)
   useActiveAgentHosts()
   useCodeAhead(areThreadsLoaded)
   const { topics, isSuccess: areTopicsLoaded } = useTopics()

@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import { act, cleanup, waitFor } from '@testing-library/react'
 import { memo, useLayoutEffect } from 'react'
-import { afterEach, expect, test, vi } from 'vitest'
+import { afterEach, expect, onTestFinished, test, vi } from 'vitest'
 import { authState } from '@/core/accounts/auth-state'
 import { messagesApi } from '@/core/endpoints/messages'
 import { queryClient } from '@/core/query/query-cache'
@@ -11,7 +11,6 @@ import { socketRegistry } from '@/core/realtime/realtime-socket'
 import type { CurrentUser, ToolCallPolicy } from '@/core/records'
 import { conversationDraftKey, discardDraft, keepUnsentText } from '@/core/stores/drafts'
 import { cachedProject } from '@/workspace/lists/cached-lists'
-import { loadAgain } from '@/workspace/lists/load-target'
 import { actionState } from '../action-state'
 import { activeThreads, archivedProjectThreads, useProjectThreads } from '@/workspace/lists/project-threads'
 import { company, connect, showPage, thread, topicIds, user } from '@/workspace/testing'
@@ -29,9 +28,9 @@ import {
   useUnreadByKey,
   useUnreadOf,
 } from '@/workspace/lists/unread'
-import { useMissedChanges } from './use-missed-changes'
 import { useRunsElsewhere } from './use-runs-elsewhere'
 import { useThreadEvents } from './use-thread-events'
+import { useWaitingThreads } from './use-waiting-threads'
 
 const old = '2026-01-01T00:00:00Z'
 const older = '2025-01-01T00:00:00Z'
@@ -122,20 +121,26 @@ test('an approval marks its thread until it is given, and counts once', () => {
   expect([unread(), [...value().waiting]]).toEqual([{ b: 1 }, ['a']])
 })
 
-test('an approval that was given while nobody could tell marks its thread no longer', async () => {
+test('which threads wait is asked of those that are marked, and of the latest', async () => {
   const { value } = showLists()
-  showPage(useMissedChanges)
-  for (const thread_key of ['given', 'waiting', 'unknown', 'asked again'])
+  for (const thread_key of ['given', 'unknown', 'asked again'])
     company('thread_pending_approval', { thread_key, pending: true })
-  vi.spyOn(messagesApi, 'listThreadToolCalls').mockImplementation(async (thread_key) => {
+  activeThreads.change('P', () => [
+    thread('waiting', { last_message_at: old }),
+    thread('just given', { last_message_at: old }),
+    thread('never used'),
+  ])
+  const ask = vi.spyOn(messagesApi, 'listThreadToolCalls').mockImplementation(async (thread_key) => {
     if (thread_key === 'unknown') throw new Error('503')
     if (thread_key === 'asked again') company('thread_pending_approval', { thread_key, pending: true })
-    const status = thread_key === 'waiting' ? 'paused' : 'succeeded'
+    if (thread_key === 'just given') company('thread_pending_approval', { thread_key, pending: false })
+    const status = ['waiting', 'just given'].includes(thread_key) ? 'paused' : 'succeeded'
     return [{ tool_call_id: 't', status }] as ToolCallPolicy[]
   })
-  act(loadAgain)
-  await waitFor(() => expect([...value().waiting]).toEqual(['waiting', 'unknown', 'asked again']))
-  vi.restoreAllMocks()
+  onTestFinished(() => void vi.restoreAllMocks())
+  showPage(() => useWaitingThreads(true))
+  await waitFor(() => expect(ask).toHaveBeenCalledTimes(5))
+  await waitFor(() => expect([...value().waiting]).toEqual(['unknown', 'asked again', 'waiting']))
 })
 
 test('a message redraws the row of its thread alone', () => {

@@ -6,9 +6,9 @@ import { KeyedStore, useAllKeys, useKey, useKeysAmong } from '@/core/stores/keye
 const RUNNING_MARK_MS = 120_000
 
 const running = new KeyedStore<true>()
-/** By the number of the mark: what was asked about one says nothing about the next. */
-const pendingApproval = new KeyedStore<number>()
-let latestMark = 0
+const pendingApproval = new KeyedStore<true>()
+/** How often somebody has told whether the thread waits: what was asked before that says nothing any more. */
+const tellings = new Map<string, number>()
 const lapses = new Map<string, ReturnType<typeof setTimeout>>()
 
 export function setThreadRunning(threadId: string, isRunning: boolean): void {
@@ -22,16 +22,24 @@ export function setThreadRunning(threadId: string, isRunning: boolean): void {
   running.set(threadId, isRunning || undefined)
 }
 
-export const setThreadPendingApproval = (threadId: string, isPending: boolean): void =>
-  pendingApproval.set(threadId, isPending ? ++latestMark : undefined)
+export function setThreadPendingApproval(threadId: string, isPending: boolean): void {
+  tellings.set(threadId, (tellings.get(threadId) ?? 0) + 1)
+  pendingApproval.set(threadId, isPending || undefined)
+}
 
-/** For when nobody may have told that a thread waits no more. One of which that isn't known stays marked. */
+/** For when nobody may have told that a thread has begun to wait, or waits no more: asks about these and all marked ones. */
 export async function reviewPendingApprovals(
+  threadIds: readonly string[],
   isWaiting: (threadId: string) => Promise<boolean>,
+  isWanted: () => boolean,
 ): Promise<void> {
-  for (const [threadId, mark] of Object.entries(pendingApproval.all())) {
-    const waits = await isWaiting(threadId).catch(() => true)
-    if (!waits && pendingApproval.get(threadId) === mark) setThreadPendingApproval(threadId, false)
+  for (const threadId of new Set([...Object.keys(pendingApproval.all()), ...threadIds])) {
+    if (!isWanted()) return
+    const told = tellings.get(threadId)
+    // One of which that can't be known stays as it is.
+    const waits = await isWaiting(threadId).catch(() => undefined)
+    if (waits !== undefined && isWanted() && tellings.get(threadId) === told)
+      setThreadPendingApproval(threadId, waits)
   }
 }
 

@@ -1,0 +1,33 @@
+import { useEffect } from 'react'
+import { isPolicyAwaitingApproval, toolCallPoliciesOf } from '@/chat/engine/message/policy'
+import { messagesApi } from '@/core/endpoints/messages'
+import { sortThreadsByActivity } from '@/core/threads'
+import { activeThreads } from '@/workspace/lists/project-threads'
+import { reviewPendingApprovals } from '@/workspace/lists/thread-marks'
+
+/** Each is a request of its own. An agent that waits has spoken last, and rarely long ago. */
+const MOST_ASKED = 15
+
+const waitsForApproval = async (threadId: string): Promise<boolean> =>
+  toolCallPoliciesOf(await messagesApi.listThreadToolCalls(threadId)).some(isPolicyAwaitingApproval)
+
+const latestThreadIds = (): string[] =>
+  sortThreadsByActivity(Object.values(activeThreads.store.all()).flat())
+    .filter((thread) => thread.last_message_at)
+    .slice(0, MOST_ASKED)
+    .map(({ id }) => id)
+
+/**
+ * Events tell only pages that are open which threads begin to wait for somebody, and which wait no more. So it is asked
+ * each time that the threads have been loaded.
+ */
+export function useWaitingThreads(areThreadsLoaded: boolean): void {
+  useEffect(() => {
+    if (!areThreadsLoaded) return undefined
+    let isOver = false
+    void reviewPendingApprovals(latestThreadIds(), waitsForApproval, () => !isOver)
+    return () => {
+      isOver = true
+    }
+  }, [areThreadsLoaded])
+}
