@@ -41,7 +41,7 @@ it('says that none matches only where there are others, and leads back to them',
   fireEvent.change(screen.getByRole('textbox', { name: 'Search canvases' }), { target: { value: 'parka' } })
   screen.getByText('No matching canvases')
   fireEvent.click(screen.getByRole('button', { name: 'Clear filters' }))
-  screen.getByRole('link', { name: 'Sales' })
+  expect(screen.queryByRole('link', { name: 'Sales' })).not.toBeNull()
 })
 
 it('says so when a canvas could not be archived, and shows it as it is where only the answer was lost', async () => {
