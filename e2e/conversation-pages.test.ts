@@ -73,9 +73,11 @@ test('whoever has gone on learns that no agent was made, and finds the message',
   await page.getByTitle('Storefront').hover()
   await page.getByRole('button', { name: 'New thread in Storefront' }).click()
   const path = `/projects/${STOREFRONT}/threads`
-  await app.pull('next-calls', { path, method: 'POST', status: 503, delay: 1_000 })
+  await app.pull('next-calls', { path, method: 'POST', status: 503, isHeld: true })
   await write(page, 'Count the visitors')
   await page.getByTitle('launch', { exact: true }).click()
+  await page.getByRole('heading', { name: 'launch' }).waitFor()
+  await app.pull('release-calls')
   await page.getByText("Couldn't start the agent").waitFor()
   await page.getByRole('button', { name: 'Open message' }).click()
   await expect.poll(() => composer(page).textContent()).toBe('Count the visitors')

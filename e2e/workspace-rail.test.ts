@@ -59,12 +59,13 @@ it('follows a change of mind while a workspace loads', async () => {
   page.on('response', (answer) => {
     if (answer.status() >= 400) refusals.push(answer.url())
   })
-  await app.pull('next-calls', { path: '/topics', delay: 700 })
+  await app.pull('next-calls', { path: '/topics', isHeld: true })
   const slow = page.waitForRequest('**/api/topics')
   await tile(page, 'Harbor Supply').click()
   await sidebar(page).getByText('Search Harbor Supply').waitFor()
   await tile(page, 'Lumen Labs').click()
   await sidebar(page).getByText('Search Lumen Labs').waitFor()
+  await app.pull('release-calls')
   await (await slow).response()
   const lumen = [...app.practice.world.conversations.values()].filter(
     ({ kind, company_id }) =>

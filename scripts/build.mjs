@@ -117,7 +117,9 @@ export function pagesSettings() {
         VITE_ORVEL_INBOX_API_URL: 'http://localhost:3001/api/inbox',
         VITE_ORVEL_INBOX_SOCKET_URL: 'http://localhost:3001',
       }
-  return { ...practice, ...Object.fromEntries(given) }
+  const settings = { ...practice, ...Object.fromEntries(given) }
+  // Whoever asks whether they have changed compares them as text.
+  return Object.fromEntries(Object.entries(settings).toSorted(([a], [b]) => (a < b ? -1 : 1)))
 }
 
 async function buildPages(noteSource) {

@@ -29,6 +29,7 @@ interface Order {
   method?: string
   times: number
   delay: number
+  isHeld?: boolean
   status?: number
   body?: unknown
   headers?: Record<string, string>
@@ -57,6 +58,7 @@ const MOST_NOTED_CALLS = 1000
 export function createLevers({ hub, world, reset }: Machine): Levers {
   let orders: Order[] = []
   let calls: NotedCall[] = []
+  const held: (() => void)[] = []
 
   const userId = (email: unknown): string => {
     const account = accountByEmail(world(), email)
@@ -82,12 +84,19 @@ export function createLevers({ hub, world, reset }: Machine): Levers {
     },
     'POST /practice/next-calls': {
       does:
-        '{ path, method?, times = 1, delay = 0, status?, body?, headers? }: has the next calls whose path begins ' +
-        'with `path`, which may go on into the query, wait for `delay` milliseconds, and answers them itself when it ' +
-        'is given a status.',
+        '{ path, method?, times = 1, delay = 0, isHeld?, status?, body?, headers? }: has the next calls whose path ' +
+        'begins with `path`, which may go on into the query, wait for `delay` milliseconds, or with `isHeld` until ' +
+        'they are released, and answers them itself when it is given a status.',
       pull(order) {
         if (!text(order.path)) throw new Refusal(400, 'Which path? The part after /api.')
         orders.push({ times: 1, delay: 0, ...order } as Order)
+      },
+    },
+    'POST /practice/release-calls': {
+      does: 'Lets the held calls go on, and holds no more.',
+      pull() {
+        for (const order of orders) order.isHeld = false
+        for (const goOn of held.splice(0)) goOn()
       },
     },
     'POST /practice/next-frames': {
@@ -155,7 +164,7 @@ export function createLevers({ hub, world, reset }: Machine): Levers {
       )
       if (!order) return null
       order.times -= 1
-      await wait(order.delay)
+      await (order.isHeld ? new Promise<void>((resolve) => held.push(resolve)) : wait(order.delay))
       return order.status === undefined
         ? null
         : new Reply(order.status, order.body ?? { error: `Ordered answer ${order.status}.` }, order.headers)
