@@ -219,6 +219,11 @@ it('reaches into a frame of another site', async () => {
   await choice.click()
 })
 
+interface Seen {
+  widths: number[]
+  isBlue: boolean
+}
+
 const findAll = async () => {
   await guest('find', 'word', false)
   return (await heard()).at(-1)
@@ -252,6 +257,40 @@ it('finds text across elements, and zooms as a browser does', async () => {
   await run(`addEventListener('wheel', ({ deltaY }) => (turned = deltaY))`)
   await host.page.mouse.wheel(0, 300)
   await expect.poll(() => run('[scrollY, turned].join()')).toBe('150,150')
+  await guest('zoom', 1)
+})
+
+it('shows a page in its own size alone, whenever the engine is told of it', async () => {
+  await guest('zoom', 1.5)
+  const mark = (color: string) =>
+    run(`document.body.innerHTML = '<div style="inset: 0 auto auto 0; width: 100px; background: ${color}">'`)
+  await mark('red')
+  // How wide the mark is, picture by picture.
+  await host.page.locator('[data-guest-view]').evaluate((view) => {
+    const canvas = view.shadowRoot!.querySelector('canvas')!
+    const context = canvas.getContext('2d')!
+    const draw = context.drawImage.bind(context) as (...given: unknown[]) => void
+    const seen = { widths: [] as number[], isBlue: false }
+    context.drawImage = (...given: unknown[]) => {
+      draw(...given)
+      const { data } = context.getImageData(0, 5, canvas.width, 1)
+      const colored = Array.from({ length: canvas.width }, (_, x) => data[x * 4 + 1]! < 128)
+      seen.widths.push(colored.filter(Boolean).length)
+      seen.isBlue = data[2]! > 128 && data[0]! < 128
+    }
+    Object.assign(window, { seen })
+  })
+  const seen = () => host.page.evaluate(() => (window as unknown as { seen: Seen }).seen)
+  for (let picture = 0; picture < 6; picture++) {
+    await run(`document.body.insertAdjacentHTML('beforeend', '<p style="top: ${picture * 20 + 50}px">More')`)
+    await guest('zoom', 1.5) // as the layer does after each picture that it has taken
+    await wait(200) // in which the engine would tell what it has drawn too large
+  }
+  await mark('blue')
+  await expect.poll(async () => (await seen()).isBlue).toBe(true)
+  const { widths } = await seen()
+  // Its zoom may reach the screen a little late.
+  expect(new Set(widths.slice(widths.indexOf(150)))).toEqual(new Set([150]))
   await guest('zoom', 1)
 })
 

@@ -59,8 +59,10 @@ export class GuestPicture {
       deviceScaleFactor: ratio,
       scale: ratio,
       mobile: false,
+      // Or it would show a corner of the page, drawn too large, before it has the size of the surface.
+      dontSetVisibleSize: true,
     })
-    if (ratio !== 1) tell('Emulation.setVisibleSize', this.#surface)
+    tell('Emulation.setVisibleSize', this.#surface)
   }
 
   /** For a page that has changed its size, or may have: the engine may tell no frame of that. */
@@ -74,9 +76,7 @@ export class GuestPicture {
       session.tell('Page.screencastFrameAck', { sessionId })
       const { width, height } = this.#surface
       if (metadata.deviceWidth !== width || metadata.deviceHeight !== height) {
-        // Between the two commands of a fit it shows a corner of the page, and for a capture it may show more.
-        const isPassing = this.pixelRatio !== 1 && metadata.deviceWidth === this.#layout.width
-        if (isPassing || this.#captures > 0) return
+        if (this.#captures > 0) return // it may show more than the user sees
         // A site that fills the screen, or leaves it again, takes the size of its window that nobody sees.
         this.fit()
       }
