@@ -42,8 +42,9 @@ export const bridgeMembers = {
   setTitleBarOverlay: request<[colors: { color?: string; symbolColor?: string }]>(),
 
   // Call windows and the call mini window
-  openJamCallWindow: request<[anchorType: R.JamAnchorType, anchorId: string]>(),
-  closeJamCallWindow: request<[anchorType: R.JamAnchorType, anchorId: string]>(),
+  /** `place` is the page's, for its window; its own words, which the host only passes on. */
+  openJamCallWindow: request<[anchorType: R.JamAnchorType, anchorId: string, place?: string]>(),
+  closeJamCallWindow: request<[anchorType: R.JamAnchorType, anchorId: string, place?: string]>(),
   onJamCallWindowClosed: push<[anchorType: R.JamAnchorType, anchorId: string]>(),
   jamMiniRegister: request<[]>(),
   jamMiniUnregister: request<[]>(),

@@ -54,6 +54,10 @@ test('one window a call, whose closing the main window hears of', async () => {
     '/jam/dms/d1/call',
     '/jam/topics/d1/call',
   ])
+  await bridge.openJamCallWindow('dm', 'd1', 'account=you')
+  expect(host.runtime.windows().at(-1)?.page.getURL().split('#')[1]).toBe('/jam/dms/d1/call?account=you')
+  await bridge.closeJamCallWindow('dm', 'd1', 'account=you')
+  closed.mockClear()
   first!.minimized = true
   await bridge.openJamCallWindow('dm', 'd1')
   expect([first?.minimized, first?.focused, host.runtime.windows().length]).toEqual([false, true, 3])

@@ -9,14 +9,15 @@ import type { DesktopWindow } from '../runtime/runtime'
 
 export function registerCallWindows(host: Host): void {
   const { runtime, bridge, mainWindow } = host
-  /** The windows that the host opened, by the channel or direct message of their call. */
+  /** The windows that the host opened, by the route that they began with. */
   const callWindows = new Map<string, DesktopWindow>()
-  const callWindowKey = (anchorType: JamAnchorType, anchorId: string) => `${anchorType}:${anchorId}`
+  const routeOf = (anchorType: JamAnchorType, anchorId: string, place = '') =>
+    `/jam/${anchorType === 'dm' ? 'dms' : 'topics'}/${anchorId}/call${place && `?${place}`}`
 
-  bridge.trustedHandle('openJamCallWindow', (_, anchorType, anchorId) => {
+  bridge.trustedHandle('openJamCallWindow', (_, anchorType, anchorId, place) => {
     if (!anchorId) return
-    const key = callWindowKey(anchorType, anchorId)
-    const open = callWindows.get(key)
+    const route = routeOf(anchorType, anchorId, place)
+    const open = callWindows.get(route)
     if (open) {
       bringForward(open)
       return
@@ -24,19 +25,17 @@ export function registerCallWindows(host: Host): void {
     const window = runtime.createWindow(jamPopupWindowOptions(host))
     // It rings by itself: whoever is writing elsewhere goes on there.
     window.showInactive()
-    callWindows.set(key, window)
+    callWindows.set(route, window)
     window.on('closed', () => {
-      callWindows.delete(key)
+      callWindows.delete(route)
       bridge.push(mainWindow.current(), 'onJamCallWindowClosed', anchorType, anchorId)
     })
     attachWindowOpenHandler(host, window.page)
     attachRendererLoadLogging(window.page)
-    loadRenderer(host, window, `/jam/${anchorType === 'dm' ? 'dms' : 'topics'}/${anchorId}/call`)
+    loadRenderer(host, window, route)
   })
 
-  bridge.trustedHandle('closeJamCallWindow', (_, anchorType, anchorId) =>
-    callWindows.get(callWindowKey(anchorType, anchorId))?.close(),
-  )
+  bridge.trustedHandle('closeJamCallWindow', (_, ...call) => callWindows.get(routeOf(...call))?.close())
 
   registerJamMiniWindows(host)
 }

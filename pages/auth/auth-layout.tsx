@@ -1,7 +1,7 @@
 /** The frame that every page on the way into the workspace shares: a quiet header, and one column below it. */
 import { ArrowLeft, ArrowRight } from 'lucide-react'
 import { type ReactNode, useLayoutEffect, useRef } from 'react'
-import { Link, useNavigate } from 'react-router'
+import { Link, useNavigate, useSearchParams } from 'react-router'
 import { deployment } from '@/core/config'
 import { isDesktopApp } from '@/core/desktop/bridge'
 import { PageMeta, withTitleSuffix } from '@/core/page-meta'
@@ -142,7 +142,11 @@ interface AuthFormProps {
  */
 export function AuthForm({ onSubmit, children }: AuthFormProps) {
   const form = useRef<HTMLFormElement>(null)
-  useLayoutEffect(() => form.current?.querySelector<HTMLElement>('input:not([hidden]), button')?.focus(), [])
+  // Whose session has ended may be in the middle of a sentence, which is for nobody here.
+  const isAskedFor = !useSearchParams()[0].has('ended')
+  useLayoutEffect(() => {
+    if (isAskedFor) form.current?.querySelector<HTMLElement>('input:not([hidden]), button')?.focus()
+  }, [isAskedFor])
   return (
     <form
       ref={form}

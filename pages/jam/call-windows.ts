@@ -1,14 +1,16 @@
 /**
  * The windows that this page has opened for calls. The pop-up holds a call, the call window rings for one. Each
- * conversation has at most one of either.
+ * conversation has at most one of either for each account.
  */
+import { accountKey } from '@/core/accounts/auth-state'
+import { placeToHand } from '@/core/accounts/connected-workspaces'
 import { desktopBridge, isDesktopApp } from '@/core/desktop/bridge'
 import { ROUTES } from '@/core/paths'
 import type { Jam } from '@/core/records'
 import { Subscribable } from '@/core/stores/subscribable'
 
 type Kind = Jam['anchor_type']
-type JamWindowKey = `${Kind}:${string}`
+type JamWindowKey = `${Kind}:${string}:${string}`
 type Windows = Map<JamWindowKey, Window>
 
 const WATCH_MS = 1000
@@ -26,7 +28,7 @@ const watchers = new Subscribable()
 /** Tells when a window opens or closes. */
 export const watchCallWindows = watchers.subscribe
 
-const keyOf = (kind: Kind, id: string): JamWindowKey => `${kind}:${id}`
+const keyOf = (kind: Kind, id: string): JamWindowKey => `${kind}:${id}:${accountKey()}`
 
 const isOpen = (windows: Windows, kind: Kind, id: string): boolean =>
   windows.get(keyOf(kind, id))?.closed === false
@@ -98,7 +100,7 @@ export function focusJamWindow(kind: Kind, id: string): boolean {
   const popup = popups.get(key)
   const callWindow = isJamCallWindowOpen(kind, id) ? callWindows.get(key) : undefined
   // The desktop's host shows its own window when it is asked to open it again.
-  if (!popup && callWindow === window) void desktopBridge()?.openJamCallWindow?.(kind, id)
+  if (!popup && callWindow === window) void desktopBridge()?.openJamCallWindow?.(kind, id, placeToHand())
   else (popup ?? callWindow)?.focus()
   return Boolean(popup ?? callWindow)
 }
@@ -107,7 +109,10 @@ export function focusJamWindow(kind: Kind, id: string): boolean {
 
 export const isJamCallWindowOpen = (kind: Kind, id: string): boolean => isOpen(callWindows, kind, id)
 
-export const forgetJamCallWindow = (kind: Kind, id: string): void => void callWindows.delete(keyOf(kind, id))
+/** Whichever account it rang for. */
+export function forgetJamCallWindow(kind: Kind, id: string): void {
+  for (const key of callWindows.keys()) if (key.startsWith(`${kind}:${id}:`)) callWindows.delete(key)
+}
 
 /** Rings. The desktop's host shows the window, and tells when it is closed. */
 export function openJamCall(kind: Kind, id: string): Window | null {
@@ -115,7 +120,7 @@ export function openJamCall(kind: Kind, id: string): Window | null {
   const isRinging = isJamCallWindowOpen(kind, id)
   const openWindow = desktopBridge()?.openJamCallWindow
   if (openWindow && !isRinging) {
-    void openWindow(kind, id)
+    void openWindow(kind, id, placeToHand())
     callWindows.set(key, window)
     return window
   }

@@ -4,6 +4,7 @@ import { Phone, PhoneMissed, PhoneOff } from 'lucide-react'
 import { type ReactNode, useEffect, useRef, useState } from 'react'
 import { useParams } from 'react-router'
 import { useAuth } from '@/core/accounts/auth-provider'
+import { placeToHand } from '@/core/accounts/connected-workspaces'
 import { isUser } from '@/core/accounts/user-key'
 import { useInterval } from '@/core/clock'
 import { desktopBridge } from '@/core/desktop/bridge'
@@ -25,6 +26,7 @@ import { callerOf } from './caller'
 import './incoming-call.css'
 import { startRinging, stopRinging } from './ringtone'
 import { unnamedAnchor, useAnchorName } from './use-anchor-name'
+import { useCloseWithAccount } from './use-close-with-account'
 
 const RING_MS = 20_000
 const CHECK_MS = 3000
@@ -85,10 +87,11 @@ function IncomingCall({ kind, id }: { kind: JamAnchorType; id: string }) {
   const close = () => {
     if (id)
       desktopBridge()
-        ?.closeJamCallWindow?.(kind, id)
+        ?.closeJamCallWindow?.(kind, id, placeToHand())
         .catch(() => {})
     window.close()
   }
+  useCloseWithAccount(close)
   const latest = useLatest({ jam, close })
   const noteAnswer = () => {
     stopRinging()

@@ -3,6 +3,7 @@ import { act, cleanup, screen, waitFor } from '@testing-library/react'
 import { DisconnectReason } from 'livekit-client'
 import { Route, Routes } from 'react-router'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { authState } from '@/core/accounts/auth-state'
 import { jamsApi } from '@/core/endpoints/jams'
 import { socketRegistry } from '@/core/realtime/realtime-socket'
 import { ThemeModeProvider } from '@/core/theme/theme-mode'
@@ -71,6 +72,20 @@ test.each<[how: string, exit: () => unknown, left: string[], shown: string | nul
   if (shown) await screen.findByText(shown)
   closePage()
   await waitFor(() => expect(written().slice(1)).toEqual(left))
+})
+
+test.each<[string, Parameters<typeof authState.setState>[0]]>([
+  ['is signed out', { hasStoredSession: false, activeAccountSessionId: 'me' }],
+  ['gives way to another one', { activeAccountSessionId: 'you' }],
+  ['goes to another workspace', { activeWorkspaceId: 'other' }],
+])('the window closes when its account %s', async (_, change) => {
+  playBackend({ ...joined, ...nobody })
+  authState.setState({ hasStoredSession: true, activeAccountSessionId: 'me' })
+  open()
+  await screen.findByText('In the room')
+  expect(window.close).not.toHaveBeenCalled()
+  act(() => authState.setState(change))
+  expect(window.close).toHaveBeenCalled()
 })
 
 test('a window in which a call has ended joins again only when it is told to', async () => {

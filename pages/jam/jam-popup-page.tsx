@@ -23,6 +23,7 @@ import { DeclinedNotices } from './declined-notices'
 import { JamPageShell } from './jam-page-shell'
 import { JamRoom } from './room/jam-room'
 import { unnamedAnchor, useAnchorName } from './use-anchor-name'
+import { useCloseWithAccount } from './use-close-with-account'
 import { useJam } from './use-jam'
 
 /** The room service ends these stays itself, so there is nothing left to leave. */
@@ -75,6 +76,7 @@ function CallWindow({ kind, id }: CallWindowProps) {
   const isOver = useRef(false)
   const hasTakenPart = useRef(false)
 
+  useCloseWithAccount(() => window.close())
   const name = useAnchorName(kind, id)
   useDocumentTitle(name === undefined ? 'Jam' : `Jam · ${name || unnamedAnchor[kind]}`)
   useEffect(() => {

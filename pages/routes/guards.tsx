@@ -6,8 +6,10 @@ import { loginUrlWithNext } from '@/auth/sign-in-links'
 import type { WantedPage } from '@/auth/wanted-page'
 import { useAuth } from '@/core/accounts/auth-provider'
 import { endedAccount } from '@/core/accounts/auth-state'
+import { getActiveCustomAuthSessionId } from '@/core/accounts/sessions'
 import { decideAppGate } from '@/core/app-gate'
 import { readOnboardingResume } from '@/core/onboarding-resume'
+import { ROUTES } from '@/core/paths'
 import { FullWindow, RouteLoadingFallback, SigningInMarkerClearer } from './route-loading'
 
 const Waiting = () => (
@@ -23,12 +25,20 @@ function SignInFirst() {
   return isLeftHere && <Navigate replace to={loginUrlWithNext(pathname + search, endedAccount())} />
 }
 
+/** Whoever opens a call's page is in the call at once. So nobody comes back to it when its window has lost its account. */
+function CallEnded() {
+  useEffect(() => window.close(), [])
+  return <Navigate replace to={loginUrlWithNext(ROUTES.DASHBOARD, endedAccount())} />
+}
+
 /** What shows in place of a page as long as it isn't known who is signed in. */
 function useMissingAccount(): ReactNode {
   const { isLoading, isAuthenticated, isAwaitingAccount } = useAuth()
+  const isCall = useLocation().pathname.startsWith('/jam/')
   if (isLoading) return <Waiting />
   if (isAwaitingAccount) return <ServiceAwaited />
-  return isAuthenticated ? null : <SignInFirst />
+  if (isAuthenticated) return null
+  return isCall && getActiveCustomAuthSessionId() ? <CallEnded /> : <SignInFirst />
 }
 
 const SignedIn = ({ children }: { children: ReactNode }) => (

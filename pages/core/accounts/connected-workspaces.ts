@@ -2,7 +2,7 @@
 import { isFilledText } from '../json-record'
 import { readStored, readStoredList, writeStoredValue } from '../page-storage'
 import type { OrgMembership } from '../records'
-import { getActiveCustomAuthSessionId, getCustomAuth, noteActiveSession } from './sessions'
+import { ACTIVE_KEY, getActiveCustomAuthSessionId, getCustomAuth } from './sessions'
 import { notePlace, readPlace, writePlace } from './window-place'
 
 const connectedKey = (sessionId: string) => `orvel_connected_workspace_ids:${sessionId}`
@@ -29,10 +29,20 @@ export const readActiveWorkspaceId = (sessionId = sessionKey()): string | null =
 export const writeActiveWorkspaceId = (companyId: string | null, sessionId = sessionKey()): void =>
   writePlace(activeKey(sessionId), companyId || null)
 
+/** For the desktop's host, which opens a window in this one's place. */
+export function placeToHand(): string {
+  const account = getActiveCustomAuthSessionId()
+  const workspace = readActiveWorkspaceId()
+  return new URLSearchParams({
+    ...(account && { [ACTIVE_KEY]: account }),
+    ...(workspace && { [activeKey(sessionKey())]: workspace }),
+  }).toString()
+}
+
 /** The user is in this window: others begin there. Nobody begins with an account that is signed out. */
 export function noteLatestPlace(): void {
   if (getCustomAuth() === null) return
-  noteActiveSession()
+  notePlace(ACTIVE_KEY)
   notePlace(activeKey(sessionKey()))
 }
 

@@ -8,10 +8,10 @@ import { isFilledText, isRecord } from '../json-record'
 import { readStored, writeStored, writeStoredValue } from '../page-storage'
 import { decodeJwtPayload, tokenExpiry } from './jwt'
 import { writeSignedInCookie } from './signed-in-cookie'
-import { notePlace, settlePlace, writePlace } from './window-place'
+import { settlePlace, writePlace } from './window-place'
 
 const SESSIONS_KEY = 'orvel_auth_sessions'
-const ACTIVE_KEY = 'orvel_active_auth_session'
+export const ACTIVE_KEY = 'orvel_active_auth_session'
 /** Where the application kept its one account before it could keep several. */
 const LEGACY_KEY = 'orvel_auth'
 
@@ -41,8 +41,6 @@ export function getCustomAuthSessions(): AccountSession[] {
 
 /** The window's account, which may be signed in no more. */
 export const getActiveCustomAuthSessionId = (): string | null => settlePlace(ACTIVE_KEY)
-
-export const noteActiveSession = (): void => notePlace(ACTIVE_KEY)
 
 /** The window's account. None stands in for one that is gone; a window that had none yet takes the first. */
 export function getCustomAuth(): AccountSession | null {

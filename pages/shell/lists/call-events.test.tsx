@@ -47,10 +47,12 @@ test('somebody can ring again, unless the window is open; the desktop tells when
       return () => {}
     },
   })
+  sessionStorage.setItem('orvel_active_auth_session', 'me')
   showPage(useCallEvents)
   user('jam_ring', call)
   user('jam_ring', call)
-  expect(openJamCallWindow.mock.calls).toEqual([['topic', 'c']])
+  // The window rings for whomever the page shows.
+  expect(openJamCallWindow.mock.calls).toEqual([['topic', 'c', 'orvel_active_auth_session=me']])
   close('topic', 'c')
   user('jam_ring', call)
   expect(openJamCallWindow).toHaveBeenCalledTimes(2)
