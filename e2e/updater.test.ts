@@ -66,7 +66,9 @@ it('tells that there is nothing newer, in a box that a button closes', async () 
   version = '0.0.1'
   const app = await start()
   await app.page.waitForLoadState()
-  await app.act({ do: 'choose menu item', item: 'app-update' })
+  // Nobody can ask while the application looks by itself, which it does ten seconds after its start.
+  const ask = () => app.act({ do: 'choose menu item', item: 'app-update' })
+  await expect.poll(() => ask().then(() => 'asked', String)).toBe('asked')
   const box = app.page.getByRole('alertdialog', { name: "You're up to date" })
   await box.getByRole('button', { name: 'OK' }).click()
   await expect.poll(() => box.count()).toBe(0)
