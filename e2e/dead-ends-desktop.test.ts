@@ -7,9 +7,14 @@ import { enterDesktop } from './kit/sign-in'
 const desktop = await sharedDesktop()
 
 it('leads nowhere in vain on the desktop', async () => {
-  const { page } = desktop
+  const { page, look } = desktop
   await enterDesktop(desktop)
-  const { faults, pressed } = await pressEverything(page, { from: ['/'], avoid: /^\//, spare: /^Sign out/ })
+  const { faults, pressed } = await pressEverything(page, {
+    from: ['/'],
+    avoid: /^\//,
+    spare: /^Sign out/,
+    elsewhere: async () => (await look()).openedUrls,
+  })
   expect(faults).toEqual([])
   expect(pressed).toBeGreaterThan(30)
 }, 900_000)

@@ -18,6 +18,8 @@ interface Walk {
   part?: string
   /** Also presses what menus and dialogs offer, and opens them again until all of it was pressed. */
   withinLayers?: boolean
+  /** What a press may change outside of the page. */
+  elsewhere?: () => Promise<unknown>
 }
 
 export interface Journey {
@@ -32,7 +34,7 @@ const WRITTEN = /^(textbox|searchbox|spinbutton)$/
 const PAUSE_MS = 30
 
 export async function pressEverything(page: Page, walk: Walk): Promise<Journey> {
-  const { from, spare, avoid, part, withinLayers } = walk
+  const { from, spare, avoid, part, withinLayers, elsewhere } = walk
   const pages = new Map(from.map((path) => [kindOf(path), path]))
   const pressed = new Set<string>()
   const faults = new Set<string>()
@@ -87,12 +89,13 @@ export async function pressEverything(page: Page, walk: Walk): Promise<Journey> 
     }
     // That it takes the focus is no effect.
     await element.focus()
-    const before = await printOf(page)
+    const state = async () => JSON.stringify([await printOf(page), await elsewhere?.()])
+    const before = await state()
     const count = effects.count
     const isEffectless = isChosen(control, page.url())
     await element.click()
     if (isEffectless) return
-    const hasEffect = async () => effects.count > count || (await printOf(page)) !== before
+    const hasEffect = async () => effects.count > count || (await state()) !== before
     if (!(await comes(hasEffect))) note(`nothing happens after ${control.kind}`)
   }
 

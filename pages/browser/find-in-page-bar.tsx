@@ -31,6 +31,7 @@ export function FindInPageBar({
   }, [open])
   if (!open) return null
 
+  const hasNone = totalMatches === 0
   const step = (forward: boolean) => onFind(query, { forward, findNext: true })
   const onKeyDown = (event: KeyboardEvent) => {
     // With these an input method ends its own work first.
@@ -56,10 +57,10 @@ export function FindInPageBar({
       <output className="min-w-12 px-1 text-right text-xs text-muted-foreground tabular-nums">
         {query && (totalMatches > 0 ? `${activeMatch}/${totalMatches}` : '0/0')}
       </output>
-      <IconButton size="sm" label="Previous" tooltipSide="top" onClick={() => step(false)}>
+      <IconButton size="sm" label="Previous" tooltipSide="top" disabled={hasNone} onClick={() => step(false)}>
         <ChevronUp />
       </IconButton>
-      <IconButton size="sm" label="Next" tooltipSide="top" onClick={() => step(true)}>
+      <IconButton size="sm" label="Next" tooltipSide="top" disabled={hasNone} onClick={() => step(true)}>
         <ChevronDown />
       </IconButton>
       <IconButton size="sm" label="Close" tooltipSide="top" onClick={onClose}>

@@ -34,7 +34,7 @@ interface CopyIconButtonProps extends Pick<
 export function CopyIconButton({ text, label, ...look }: CopyIconButtonProps) {
   const [isCopied, copy] = useCopied()
   return (
-    <IconButton {...look} label={label} tooltip={isCopied ? 'Copied' : label} onClick={() => copy(text())}>
+    <IconButton {...look} label={isCopied ? 'Copied' : label} onClick={() => copy(text())}>
       {isCopied ? <Check className="text-success" /> : <Copy />}
     </IconButton>
   )
