@@ -1,0 +1,162 @@
+/** What agents and colleagues do without the application: they write files, and use git as they like. */
+import { mkdirSync, readFileSync, rmSync, symlinkSync, writeFileSync } from 'node:fs'
+import { dirname, join } from 'node:path'
+
+import type { Run } from '../play-runs'
+import type { Ledger } from './ledger'
+import type { Repositories } from './repositories'
+import { entryAt, without, wordsIn } from './texts'
+
+const PATHS = [
+  'a.txt',
+  'docs/b.txt',
+  'docs/c.txt',
+  'docs/new/d.txt',
+  'docs',
+  'new.txt',
+  'lock.json',
+  'logo.png',
+  'link',
+  '.env',
+]
+
+export class ByHand {
+  #words = 100
+
+  constructor(
+    readonly run: Run,
+    readonly repositories: Repositories,
+    readonly ledger: Ledger,
+  ) {}
+
+  newWord = (): string => `w${++this.#words}`
+
+  /** Writes, deletes or replaces a file, also where a folder has been, or a folder where a file has been. */
+  edit(folder: string, path = this.run.oneOf(PATHS)): string {
+    const place = join(folder, path)
+    const entry = entryAt(place)
+    const word = this.newWord()
+    const kind = this.run.weighted({ append: 5, prepend: 3, replace: 2, delete: entry ? 2 : 0 })
+    this.ledger.writing(folder, () => {
+      const before = entry?.isFile() && kind !== 'replace' ? readFileSync(place, 'latin1') : ''
+      if (entry) rmSync(place, { recursive: true })
+      if (kind === 'delete') return
+      makeFolder(folder, dirname(path))
+      if (path === 'link') symlinkSync(word, place)
+      else if (path === 'logo.png') writeFileSync(place, `\0${word}`)
+      else writeFileSync(place, kind === 'append' ? `${before}${word}\n` : `${word}\n${before}`)
+    })
+    return `${kind} ${path} ${kind === 'delete' ? '' : word}`
+  }
+
+  /** One of the things that agents do with git in their worktree. Half-done merges and rebases stay half done. */
+  agentUsesGit(branch: string): string {
+    const { repositories, run } = this
+    const { worktree } = repositories
+    const step = run.weighted({
+      commit: 6,
+      amend: 2,
+      merge: 4,
+      'merge without commit': 3,
+      pull: 3,
+      rebase: 3,
+      stash: 2,
+      'stash pop': 2,
+      stage: 2,
+      'other branch': 1,
+      'own branch': 2,
+      'no branch': 1,
+      reset: 1,
+      repository: 1,
+    })
+    const git = (...args: string[]) => repositories.tryGit(worktree, ...args)
+    const fetch = () => git('fetch', 'origin', '+refs/heads/*:refs/remotes/origin/*')
+    const steps: Record<typeof step, () => boolean> = {
+      commit: () => git('add', '-A', '.', ':!lib') && git('commit', '-m', 'By hand'),
+      amend: () => git('commit', '--amend', '-a', '--no-edit'),
+      merge: () => fetch() && git('merge', 'origin/main'),
+      'merge without commit': () => fetch() && git('merge', '--no-commit', '--no-ff', 'origin/main'),
+      pull: () => git('pull', '--no-rebase', 'origin', branch),
+      rebase: () => fetch() && git('rebase', 'origin/main'),
+      stash: () => git('stash', '-u'),
+      'stash pop': () => git('stash', 'pop'),
+      stage: () => git('add', '-A', '.', ':!lib'),
+      'other branch': () => git('checkout', '-b', `other-${this.newWord()}`),
+      'own branch': () => git('checkout', branch),
+      'no branch': () => git('checkout', '--detach'),
+      reset: () => git('reset', '--hard'),
+      repository: () => this.#createRepository(),
+    }
+    if (this.isUndecided() && ['commit', 'amend', 'stage'].includes(step)) return `leaves ${step}`
+    const isDone = this.ledger.usingGit(steps[step])
+    return `${step}${isDone ? '' : ', which fails'}`
+  }
+
+  #createRepository(): boolean {
+    const { git, worktree } = this.repositories
+    const place = join(worktree, 'lib')
+    if (entryAt(place)) return false
+    git(worktree, 'init', '--quiet', '--template=', place)
+    writeFileSync(join(place, 'code.txt'), `${this.newWord()}\n`)
+    if (this.run.happens(0.5)) {
+      git(place, 'add', '-A')
+      git(place, 'commit', '-qm', 'Of its own')
+    }
+    return true
+  }
+
+  isUndecided = (): boolean => this.repositories.git(this.repositories.worktree, 'ls-files', '-u') !== ''
+
+  /** A colleague pushes to a branch, or merges the pull request of the session. */
+  colleague(branch: string): string {
+    const { git, tryGit, remote, branches } = this.repositories
+    const isPublished = branches(remote).has(`refs/heads/${branch}`)
+    const target = isPublished && this.run.happens(0.6) ? branch : 'main'
+    git(remote, 'checkout', '--quiet', '--detach', target)
+    let what = 'merges the pull request'
+    if (isPublished && target === 'main' && this.run.happens(0.4)) {
+      if (!tryGit(remote, 'merge', '--no-ff', '-m', 'Pull request', branch)) {
+        git(remote, 'reset', '--hard', '--quiet')
+        return 'finds conflicts in the pull request'
+      }
+    } else {
+      what = `pushes to ${target}: ${this.edit(remote)}`
+      git(remote, 'add', '-A', '--force')
+      git(remote, 'commit', '--allow-empty', '-qm', 'Of a colleague')
+    }
+    this.ledger.usingGit(() => git(remote, 'update-ref', `refs/heads/${target}`, 'HEAD'))
+    this.ledger.checkRemote()
+    return what
+  }
+
+  /** Decides each conflict of the worktree: both texts, or one of the versions. Answers whether there were any. */
+  decide(folder: string): boolean {
+    const { git, tryGit } = this.repositories
+    const lines = git(folder, 'ls-files', '-u', '-z').split('\0').filter(Boolean)
+    const paths = new Set(lines.map((line) => line.slice(line.indexOf('\t') + 1)))
+    for (const path of paths) {
+      const objects = lines.filter((line) => line.endsWith(`\t${path}`)).map((line) => line.split(' ')[1]!)
+      const versions = objects.flatMap((object) => [...wordsIn(git(folder, 'cat-file', 'blob', object))])
+      const place = join(folder, path)
+      const how = this.run.oneOf(['both', '--ours', '--theirs'])
+      const isText = entryAt(place)?.isFile() && !readFileSync(place).includes(0)
+      if (how !== 'both') tryGit(folder, 'checkout', how, '--', path)
+      else if (isText)
+        writeFileSync(place, readFileSync(place, 'utf8').replace(/^(<{7}|\|{7}|={7}|>{7}).*\n/gm, ''))
+      const entry = entryAt(place)
+      const left = entry?.isFile() ? wordsIn(readFileSync(place, 'latin1')) : new Set<string>()
+      this.ledger.drop(without(new Set(versions), left))
+      tryGit(folder, 'add', '-A', '--', path)
+      this.run.log(`    decides ${path}: ${how}`)
+    }
+    return paths.size > 0
+  }
+}
+
+function makeFolder(root: string, path: string): void {
+  const place = join(root, path)
+  if (entryAt(place)?.isDirectory()) return
+  if (path !== '.') makeFolder(root, dirname(path))
+  rmSync(place, { force: true })
+  mkdirSync(place)
+}
