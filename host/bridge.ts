@@ -140,6 +140,8 @@ export const bridgeMembers = {
     [
       options: R.GitSessionRef & {
         authToken?: string
+        /** To which the session is pushed. */
+        branchName?: string
         /** Brings the remote's state up to date first. */
         authenticatedCloneUrl?: string
         /** A branch or a commit. */

@@ -88,10 +88,14 @@ async function isInSession(root: string, branch: string): Promise<boolean> {
   return sessions.some((session) => session.split('\n').includes(`branch refs/heads/${branch}`))
 }
 
-/** Files that git doesn't know stay, also where the remote has others, or folders, of the same name. */
+/**
+ * Files that git doesn't know stay, also where the tip has others, or folders, of the same name: those that the files,
+ * or the commit that is given, don't have yet.
+ */
 export async function keepOverwritten(
   root: string,
   tip: string,
+  present: 'files' | 'HEAD' = 'files',
   keep: (entry: string) => Promise<unknown> = putAside,
 ): Promise<void> {
   const missingSince = async (...commits: string[]) => {
@@ -101,7 +105,7 @@ export async function keepOverwritten(
   const ignoresCase = (await git(root, ['config', 'core.ignoreCase']).catch(() => '')).trim() === 'true'
   const onDisk = (name: string) => (ignoresCase ? name.toLowerCase() : name)
   const given = new Set((await missingSince('HEAD', tip)).map(onDisk))
-  for (const path of await missingSince(tip)) {
+  for (const path of await missingSince(tip, ...(present === 'HEAD' ? ['HEAD'] : []))) {
     // Git takes no such name over. The file that it would name is not the project's.
     if (!resolveUnderProject(root, path)) continue
     const entry = await inTheWay(root, path)
@@ -147,7 +151,7 @@ async function keepEdited(root: string, tip: string): Promise<{ kept: string; pl
 }
 
 /** What is at the path, or on the way to it and no folder. */
-async function inTheWay(root: string, path: string): Promise<string | null> {
+export async function inTheWay(root: string, path: string): Promise<string | null> {
   for (let end = path.indexOf('/'); end >= 0; end = path.indexOf('/', end + 1)) {
     const folder = await lstat(join(root, path.slice(0, end))).catch(() => null)
     if (!folder) return null

@@ -3,7 +3,7 @@ import type { GitSessionStatus, RequestArgs } from '../bridge'
 import { git, GitFailure, gitOk } from './git'
 import { gitName } from './git-names'
 import { withInstallationRemote } from './installation-remote'
-import { branchOf, inWorktree, sessionWorktreePath } from './session-worktree'
+import { branchOf, inWorktree, isMerging, sessionWorktreePath } from './session-worktree'
 
 type GitSessionStatusOptions = RequestArgs<'gitSessionStatus'>[0] & { remoteName?: string }
 
@@ -16,6 +16,25 @@ export const statusLocalGitSession = (options: GitSessionStatusOptions): Promise
     ])
     return { dirty_count: changes.split('\n').filter((line) => line.trim()).length, ...commits }
   })
+
+/**
+ * The same, whoever has answered, as the page needs it: a push goes to the session's own branch, whatever is checked
+ * out, and an open merge is still to be committed where it has changed nothing.
+ */
+export async function asOffered(
+  status: GitSessionStatus,
+  { branchName, ...session }: RequestArgs<'gitSessionStatus'>[0],
+): Promise<GitSessionStatus> {
+  if (!status.success) return status
+  const worktree = sessionWorktreePath(session)
+  const published = `refs/remotes/origin/${branchName?.trim()}`
+  const [ahead_count, isOpen] = await Promise.all([
+    commitsSince(worktree, published),
+    !status.dirty_count && isMerging(worktree),
+  ])
+  const ahead = ahead_count !== null && ({ ahead_count, ahead_state: 'known' } as const)
+  return { ...status, ...ahead, ...(isOpen && { dirty_count: 1 }) }
+}
 
 async function unpushedCommits(worktree: string, options: GitSessionStatusOptions) {
   const remote = gitName('remote', options.remoteName, 'origin')

@@ -4,7 +4,7 @@ import { getApiBaseUrl } from '../settings'
 import { fetchLocalCloneCredentials } from './clone-credentials'
 import { listProjectFilesLocal, readProjectFile, writeProjectFile } from './local-files'
 import { syncProjectFiles } from './project-files-sync'
-import { statusLocalGitSession } from './project-git-session'
+import { asOffered, statusLocalGitSession } from './project-git-session'
 import { draftLocalGitSessionPR } from './pull-request-draft'
 import { dirtyDiffLocalGitSession } from './session-changes'
 import { checkoutLocalGitRef } from './session-checkout'
@@ -60,6 +60,7 @@ export function registerProjectRequests(host: Host): void {
       } catch {
         // The status is then counted without a fetch.
       }
-    return host.localAgents?.requestGitSessionStatus(options) ?? statusLocalGitSession(options)
+    const status = host.localAgents?.requestGitSessionStatus(options) ?? statusLocalGitSession(options)
+    return asOffered(await status, options)
   })
 }

@@ -1,7 +1,7 @@
 import { appendFile, mkdir, readFile, rename } from 'node:fs/promises'
 import { dirname } from 'node:path'
 
-import { git } from './git'
+import { placeInGit } from './session-worktree'
 
 /** Keeps a file or folder beside its place, under a name that no session can have: work may lie in it. Answers where. */
 export async function putAside(entry: string, place = entry): Promise<string> {
@@ -13,8 +13,7 @@ export async function putAside(entry: string, place = entry): Promise<string> {
 
 /** Has git ignore whatever is kept like that. */
 export async function ignoreKept(worktree: string): Promise<void> {
-  const place = ['rev-parse', '--path-format=absolute', '--git-path', 'info/exclude']
-  const file = (await git(worktree, place)).trim()
+  const file = await placeInGit(worktree, 'info/exclude')
   const text = await readFile(file, 'utf8').catch(() => '')
   if (text.includes('\n*.kept-[0-9]*\n')) return
   await mkdir(dirname(file), { recursive: true })

@@ -3,7 +3,7 @@ import { join } from 'node:path'
 
 import { expect, test } from 'vitest'
 
-import { statusLocalGitSession } from './project-git-session'
+import { asOffered, statusLocalGitSession } from './project-git-session'
 import { dirtyDiffLocalGitSession } from './session-changes'
 import { renameLocalGitSessionBranch } from './session-commit'
 import { author, commit, gitAs, session, startSession, writeFiles } from './testing'
@@ -62,6 +62,60 @@ test('a merge is committed once somebody has decided between the versions', asyn
   expect(await commit()).toEqual({ success: true, dirty_committed: 1 })
 })
 
+test('no version of a file that a merge has left undecided is published or lost', async () => {
+  const files = (text: string) => ({
+    'notes.txt': `${text}\n`,
+    'lock.json': `${text}\n`,
+    'logo.png': `\0${text}`,
+  })
+  const { worktree, push, sync } = await startSession({
+    ...files('one'),
+    '.gitattributes': 'lock.json -diff',
+  })
+  writeFiles(worktree, files('mine'))
+  await commit()
+  push(files('theirs'))
+  await sync()
+  expect(() => gitAs(worktree, 'merge', 'main')).toThrow('merge main')
+  const asksFor = async (path: string) =>
+    expect(await commit()).toEqual({ success: false, error: expect.stringContaining(`"${path}"`) })
+  await asksFor('lock.json')
+  writeFiles(worktree, { 'lock.json': 'both\n' })
+  await asksFor('notes.txt')
+  // A text about merges may hold such a line.
+  writeFiles(worktree, { 'notes.txt': '<<<<<<< HEAD\n' })
+  gitAs(worktree, 'add', 'notes.txt')
+  await asksFor('logo.png')
+  gitAs(worktree, 'checkout', '--theirs', 'logo.png')
+  expect(await commit()).toEqual({ success: true, dirty_committed: 3 })
+  expect(gitAs(worktree, 'show', 'HEAD:logo.png')).toBe('\0theirs')
+})
+
+test('a merge in which all of one’s own is kept can be concluded', async () => {
+  const { worktree, push, sync } = await startSession()
+  push({ 'README.md': 'theirs\n' })
+  await sync()
+  gitAs(worktree, 'merge', '--no-commit', '--no-ff', '--strategy=ours', 'main')
+  const status = async () => asOffered(await statusLocalGitSession(session), session)
+  expect(await status()).toMatchObject({ dirty_count: 1 })
+  expect(await commit()).toMatchObject({ success: true })
+  expect(await status()).toMatchObject({ dirty_count: 0 })
+  expect(gitAs(worktree, 'log', '..main')).toBe('')
+})
+
+test('a repository in the worktree is neither left out nor published as a mere name', async () => {
+  const { worktree } = await startSession()
+  gitAs(worktree, 'init', 'tools/library')
+  writeFiles(worktree, { 'tools/library/code.js': 'code', 'new.txt': '' })
+  const refusal = { success: false, error: expect.stringContaining('Remove "tools/library/.git"') }
+  expect(await commit()).toEqual(refusal)
+  gitAs(join(worktree, 'tools/library'), 'commit', '--allow-empty', '-m', 'Its own')
+  expect(await commit()).toEqual(refusal)
+  rmSync(join(worktree, 'tools/library/.git'), { recursive: true })
+  expect(await commit()).toEqual({ success: true, dirty_committed: 2 })
+  expect(gitAs(worktree, 'show', 'HEAD:tools/library/code.js')).toBe('code')
+})
+
 test.each(['', '\0'.repeat(99)])(
   'an index that a power cut has damaged holds up no session',
   async (damaged) => {
@@ -83,6 +137,7 @@ test('what changes in a submodule is committed there, and here only which commit
   const commitThere = () => gitAs(submodule, 'commit', '--allow-empty', '-m', 'A step')
   gitAs(worktree, 'init', submodule)
   commitThere()
+  gitAs(worktree, 'add', 'library')
   expect(await commit()).toEqual({ success: true, dirty_committed: 1 })
   writeFiles(submodule, { 'built.js': '' })
   expect(await statusLocalGitSession(session)).toMatchObject({ dirty_count: 0, ahead_count: 1 })
@@ -101,4 +156,9 @@ test('a branch is renamed here alone', async () => {
   expect(await rename('', 'best')).toEqual({ success: true })
   expect(gitAs(worktree, 'branch', '--show-current')).toBe('best')
   expect(await rename('best', ' ')).toEqual({ success: false, error: 'New branch name is required' })
+  gitAs(worktree, 'update-ref', 'refs/remotes/origin/best', 'HEAD')
+  expect(await rename('best', 'best/of-all')).toEqual({
+    success: false,
+    error: expect.stringContaining('beside the branch "best"'),
+  })
 })

@@ -54,23 +54,39 @@ test('a path goes back to its last commit, and no other does', async () => {
   expect(await restore('back\\slash.txt')).toEqual(lost)
 })
 
-test('a merge ends once each of its files is given up, and no sooner', async () => {
-  const { worktree, push, sync } = await startSession({ 'README.md': 'one\n', picture: '\0', 'own.txt': '' })
-  writeFiles(worktree, { 'README.md': 'mine\n', picture: '\0mine' })
-  await commit()
-  push({ 'README.md': 'theirs\n', picture: '\0theirs', 'new.txt': '' })
+test('a merge without one of its files counts as none, and takes nothing back from others', async () => {
+  const { worktree, push, sync } = await startSession({ 'README.md': 'one\n', 'own.txt': '' })
+  push({ 'README.md': 'theirs\n', 'new.txt': '' })
   await sync()
-  expect(() => gitAs(worktree, 'merge', 'main')).toThrow('merge main')
+  gitAs(worktree, 'merge', '--no-commit', '--no-ff', 'main')
+  writeFiles(worktree, { 'own.txt': 'mine' })
   const isMerging = () => existsSync(gitAs(worktree, 'rev-parse', '--git-path', 'MERGE_HEAD'))
-  for (const path of ['README.md', 'new.txt', 'picture']) {
-    expect(isMerging()).toBe(true)
-    expect(await restore(path)).toEqual({ success: true })
-    // Work beside the merge is no part of it.
-    writeFiles(worktree, { 'own.txt': path })
-  }
+  expect(await restore('own.txt')).toEqual({ success: true })
+  expect(isMerging()).toBe(true)
+  expect(await restore('README.md')).toEqual({ success: true })
   expect(isMerging()).toBe(false)
-  expect(await commit()).toEqual({ success: true, dirty_committed: 1 })
-  expect(gitAs(worktree, 'log', '--format=%s', '..main')).toBe('Work of a colleague')
+  await commit()
+  gitAs(worktree, 'merge', 'main')
+  expect(readFileSync(join(worktree, 'README.md'), 'utf8')).toBe('theirs\n')
+})
+
+test('what has taken the place of a deleted file or folder stays', async () => {
+  const { worktree } = await startSession({ notes: 'one', 'docs/a.txt': '' })
+  rmSync(join(worktree, 'notes'))
+  rmSync(join(worktree, 'docs'), { recursive: true })
+  writeFiles(worktree, { 'notes/today.txt': 'new', docs: 'new' })
+  for (const [path, other] of [
+    ['notes', 'notes'],
+    ['docs/a.txt', 'docs'],
+  ] as const)
+    expect(await restore(path)).toEqual({
+      success: false,
+      error: expect.stringContaining(`"${other}" has taken`),
+    })
+  expect([
+    readFileSync(join(worktree, 'notes/today.txt'), 'utf8'),
+    readFileSync(join(worktree, 'docs'), 'utf8'),
+  ]).toEqual(['new', 'new'])
 })
 
 test('a restore never leaves the worktree, nor touches what git keeps', async () => {

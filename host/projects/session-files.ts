@@ -1,14 +1,18 @@
 /** One file of a worktree beside its last commit: what it held there, and back to that. */
 import { existsSync } from 'node:fs'
-import { rm } from 'node:fs/promises'
+import { lstat, rm } from 'node:fs/promises'
 
 import type { RequestAnswer, RequestArgs } from '../bridge'
 import { resolveForRemoval } from '../workspace-paths'
 import { git, GitFailure, gitOk } from './git'
+import { inTheWay } from './git-pull'
 import { failure, inWorktree, sessionWorktreePath } from './session-worktree'
 
 const NOT_IN_HEAD =
   /does not exist|exists on disk|bad revision|invalid object name|not in 'HEAD'|did not match any|path.*not in/i
+
+/** Brackets and stars in a name stand for themselves. */
+const AS_WRITTEN = { timeoutMs: 30_000, env: { GIT_LITERAL_PATHSPECS: '1' } }
 
 /** The path as git names it in a commit; none when it could lead elsewhere. */
 function pathInCommit(path: unknown): string | null {
@@ -46,34 +50,38 @@ export async function restoreLocalGitSessionPath(
   // A name with a blank at its edge, a backslash or bytes that are no text is lost on the way: another is looked for.
   const isExact = path === options.path && !path.includes('\uFFFD')
   return inWorktree(worktree, async () => {
+    const isStaged = !(await gitOk(worktree, ['diff', '--cached', '--quiet', 'HEAD', '--', path], AS_WRITTEN))
     await restorePath(worktree, path, place, isExact)
-    // Once all of a merge is given up, the next commit must not count as one: others would lose what it seems to hold.
-    const isMerging = await gitOk(worktree, ['rev-parse', '--verify', '--quiet', 'MERGE_HEAD'])
-    if (isMerging && (await gitOk(worktree, ['diff', '--cached', '--quiet'])))
-      await gitOk(worktree, ['merge', '--quit'])
+    // A merge without one of its files must not count as one: others would lose what it seems to hold.
+    if (isStaged) await gitOk(worktree, ['update-ref', '-d', 'MERGE_HEAD'])
   })
 }
 
 async function restorePath(worktree: string, path: string, place: string, isExact: boolean): Promise<void> {
-  // Brackets and stars in a name stand for themselves.
-  const options = { timeoutMs: 30_000, env: { GIT_LITERAL_PATHSPECS: '1' } }
   // A commit that can't be read says nothing of the file, which would go for good.
-  const entry = await git(worktree, ['ls-tree', 'HEAD', '--', path], options)
+  const entry = await git(worktree, ['ls-tree', 'HEAD', '--', path], AS_WRITTEN)
   const isInHead = entry !== ''
   // Git deletes the file before it looks for what it held.
-  if (entry.split(' ')[1] === 'blob') await git(worktree, ['cat-file', '-e', `HEAD:${path}`], options)
+  if (entry.split(' ')[1] === 'blob') {
+    await git(worktree, ['cat-file', '-e', `HEAD:${path}`], AS_WRITTEN)
+    const other = await inTheWay(worktree, path)
+    if (other && (other !== path || (await lstat(place)).isDirectory()))
+      throw new Error(`"${other}" has taken the place of "${path}". Rename or delete it, then try again.`)
+  }
   const restore = ['restore', '--source=HEAD', '--staged', '--worktree', '--', path]
   const remove = (entry: string) => rm(entry, { recursive: true, force: true })
   const changes = async () => {
-    const status = await git(worktree, ['status', '--porcelain', '-z', '--', path], options).catch(() => '')
+    const status = await git(worktree, ['status', '--porcelain', '-z', '--', path], AS_WRITTEN).catch(
+      () => '',
+    )
     return status.split('\0').filter(Boolean)
   }
 
   if (!isInHead && !existsSync(place) && !isExact && (await changes()).length === 0)
     throw new Error(`could not fully restore ${path}`)
-  if (isInHead) await git(worktree, restore, options)
+  if (isInHead) await git(worktree, restore, AS_WRITTEN)
   else {
-    await gitOk(worktree, ['reset', 'HEAD', '--', path], options)
+    await gitOk(worktree, ['reset', 'HEAD', '--', path], AS_WRITTEN)
     await remove(place)
   }
   const left = await changes()
@@ -83,6 +91,6 @@ async function restorePath(worktree: string, path: string, place: string, isExac
     const entry = await resolveForRemoval(worktree, name)
     if (entry) await remove(entry)
   }
-  if (untracked.length === 0) await (isInHead ? gitOk(worktree, restore, options) : remove(place))
+  if (untracked.length === 0) await (isInHead ? gitOk(worktree, restore, AS_WRITTEN) : remove(place))
   if ((await changes()).length > 0) throw new Error(`could not fully restore ${path}`)
 }

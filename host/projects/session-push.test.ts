@@ -6,11 +6,9 @@ import { expect, test } from 'vitest'
 
 import { git } from './git'
 import { parseInstallationAuthUrl } from './installation-auth'
-import { statusLocalGitSession } from './project-git-session'
+import { asOffered, statusLocalGitSession } from './project-git-session'
 import { commitAndPushLocalGitSession, pushLocalGitSessionBranch } from './session-push'
 import { access, author, commit, gitAs, PUBLIC_URL, session, startSession, writeFiles } from './testing'
-
-/** `npm test` installs it where it may. */
 
 const quoted = (text: string) => `'${text.replaceAll("'", `'\\''`)}'`
 const push = (branchName = 'work') => pushLocalGitSessionBranch({ ...session, ...access, branchName })
@@ -45,6 +43,54 @@ test('a push publishes what is committed, on top of what others have pushed', as
   expect(gitAs(worktree, 'rev-parse', 'HEAD')).toBe(before)
   expect(gitAs(worktree, 'status', '--porcelain')).toBe('')
   expect(await push('')).toEqual({ success: false, error: 'Branch name is required' })
+})
+
+test('what only a merge holds stays, in the session and at the remote', async () => {
+  const { worktree, remote, push: colleaguePushes, sync } = await startSession()
+  writeFiles(worktree, { 'README.md': 'mine\n' })
+  await commit()
+  await push()
+  colleaguePushes({ 'README.md': 'theirs\n' })
+  await sync()
+  expect(() => gitAs(worktree, 'merge', 'main')).toThrow('merge main')
+  writeFiles(worktree, { 'README.md': 'both\n', 'new.txt': 'written in the merge' })
+  await commit()
+  gitAs(remote, 'checkout', 'work')
+  colleaguePushes({ 'b.txt': '' })
+  gitAs(remote, 'checkout', 'main')
+  expect(await push()).toEqual({ success: true })
+  expect(gitAs(remote, 'ls-tree', '--name-only', 'work').split('\n')).toEqual([
+    'README.md',
+    'b.txt',
+    'new.txt',
+  ])
+  expect(gitAs(worktree, 'show', 'HEAD:README.md')).toBe('both')
+})
+
+test('uncommitted work that a push doesn’t touch keeps its place', async () => {
+  const { worktree, remote, push: colleaguePushes } = await startSession({ 'docs/a.txt': '', 'b.txt': '' })
+  await push()
+  gitAs(remote, 'checkout', 'work')
+  colleaguePushes({ 'b.txt': 'theirs' })
+  gitAs(remote, 'checkout', 'main')
+  rmSync(join(worktree, 'docs'), { recursive: true })
+  writeFiles(worktree, { docs: 'a file by now' })
+  expect(await push()).toEqual({ success: true })
+  expect(readFileSync(join(worktree, 'docs'), 'utf8')).toBe('a file by now')
+})
+
+test.each(['other', ''])('what was pushed from the branch %j waits no longer', async (branch) => {
+  const { worktree } = await startSession()
+  gitAs(worktree, 'checkout', ...(branch ? ['-b', branch] : ['--detach']))
+  writeFiles(worktree, { 'new.txt': '' })
+  await commit()
+  const status = async () => {
+    const options = { ...session, branchName: 'work' }
+    return asOffered(await statusLocalGitSession(options), options)
+  }
+  expect(await status()).toMatchObject({ ahead_count: 1 })
+  expect(await push()).toEqual({ success: true })
+  expect(await status()).toMatchObject({ ahead_count: 0, ahead_state: 'known' })
 })
 
 test('files with other line ends than the repository asks for hold up no push', async () => {
@@ -139,8 +185,13 @@ test('a session in the middle of a rebase is not published', async () => {
   colleaguePushes({ 'a.txt': 'theirs' })
   gitAs(worktree, 'fetch', remote, 'main')
   expect(() => gitAs(worktree, 'rebase', 'FETCH_HEAD')).toThrow('could not apply')
-  expect(await push()).toEqual({ success: false, error: expect.stringContaining('(rebase conflict)') })
+  expect(await push()).toEqual({
+    success: false,
+    error: expect.stringContaining('continue or abort the rebase'),
+  })
   expect(gitAs(remote, 'branch', '--list', 'work')).toBe('')
+  gitAs(worktree, 'rebase', '--abort')
+  expect(await push()).toEqual({ success: true })
 })
 
 test('only a commit that the user asks for runs the hooks of a repository, and never with the token', async () => {

@@ -20,12 +20,16 @@ import { fetchLargeFiles, pushLargeFiles } from './large-files'
 import { changeFiles } from './one-at-a-time'
 import { ignoreKept, putAside } from './put-aside'
 import { commitIfDirty } from './session-commit'
-import { inWorktree, sessionWorktreePath } from './session-worktree'
+import { inWorktree, placeInGit, sessionWorktreePath } from './session-worktree'
 
 const NOT_AUTHENTICATED =
   "Couldn't authenticate with the project's GitHub App installation. Reconnect the Git integration."
 const CONFLICT =
   'Could not sync with the remote branch (rebase conflict). Pull or reset the worktree, then try again.'
+const IN_THE_WAY =
+  'Could not sync with the remote branch: uncommitted changes are in the way. Commit them, then try again.'
+const REBASING =
+  'The agent is in the middle of a rebase. Have it continue or abort the rebase, then try again.'
 
 type PushOptions = RequestArgs<'gitSessionPushBranch'>[0] & BackendAccess
 type CommitAndPushOptions = RequestArgs<'gitSessionCommitAndPush'>[0] & BackendAccess
@@ -54,96 +58,84 @@ async function pushBranchToRemote(
   branch: string,
   authenticatedCloneUrl: string,
 ): Promise<void> {
+  if (!branch) throw new Error('Branch name is required')
+  const published = `refs/remotes/${remote}/${branch}`
   await withInstallationRemote(worktree, remote, authenticatedCloneUrl, async (installation) => {
     /** The address by itself: a push address of the user's own can't take part, and nothing is stored. */
     const push = async () => {
+      await syncRemoteBranchBeforePush(worktree, remote, branch, installation)
       const commit = await headOf(worktree)
-      const access = { installation, timeoutMs: NETWORK_TIMEOUT_MS }
       await pushLargeFiles(worktree, remote, commit, installation)
-      await git(worktree, ['push', installation.scrubbedUrl, `${commit}:refs/heads/${branch}`], access)
+      await git(worktree, ['push', installation.scrubbedUrl, `${commit}:refs/heads/${branch}`], {
+        installation,
+        timeoutMs: NETWORK_TIMEOUT_MS,
+      })
       // A push to a bare address leaves git believing that the remote is where it was.
-      await gitOk(worktree, ['update-ref', `refs/remotes/${remote}/${branch}`, commit])
+      await gitOk(worktree, ['update-ref', published, commit])
     }
-    await syncRemoteBranchBeforePush(worktree, remote, branch, installation)
-    try {
-      await push()
-    } catch (error) {
+    await push().catch((error) => {
       const words = gitsWords(error, branch, installation)
       if (isGitAuthError(words)) throw new Error(NOT_AUTHENTICATED, { cause: error })
       if (!isPushRejectedError(words)) throw error
-      await syncRemoteBranchBeforePush(worktree, remote, branch, installation)
-      await push()
-    }
+      return push()
+    })
     await gitOk(worktree, ['branch', `--set-upstream-to=${remote}/${branch}`, branch])
   })
 }
 
-/** Puts the session's commits on top of those that only the remote branch has. */
+/** Takes in what only the remote branch has. */
 async function syncRemoteBranchBeforePush(
   worktree: string,
   remote: string,
   branch: string,
   installation: InstallationAuth,
 ): Promise<void> {
-  if (!branch) throw new Error('Branch name is required')
-  // In the middle of a rebase, the worktree stands on a part of its commits.
-  if (await isRebasing(worktree)) throw new Error(CONFLICT)
+  // The worktree stands on a part of its commits.
+  for (const folder of ['rebase-merge', 'rebase-apply'])
+    if (existsSync(await placeInGit(worktree, folder))) throw new Error(REBASING)
   const published = `refs/remotes/${remote}/${branch}`
-  const isKnown = () => gitOk(worktree, ['rev-parse', '--verify', published])
   try {
     await git(worktree, ['fetch', remote, `+refs/heads/${branch}:${published}`], { installation })
   } catch (error) {
     const words = gitsWords(error, branch, installation)
     if (isMissingRemoteRefError(words)) return
-    if (isGitAuthError(words)) throw new Error(NOT_AUTHENTICATED, { cause: error })
-    if (!(await isKnown())) return
+    if (isGitAuthError(words)) throw error
+    if (!(await gitOk(worktree, ['rev-parse', '--verify', published]))) return
     throw error
   }
-  if (!(await isKnown())) return
-  const missing = await git(worktree, ['rev-list', '--count', `HEAD..${published}`]).catch(() => '')
-  if (!(Number.parseInt(missing, 10) > 0)) return
-  await putOnTop(worktree, published, installation)
-}
-
-async function isRebasing(worktree: string): Promise<boolean> {
-  const args = [
-    'rev-parse',
-    '--path-format=absolute',
-    '--git-path',
-    'rebase-merge',
-    '--git-path',
-    'rebase-apply',
-  ]
-  return (await git(worktree, args)).split('\n').some((folder) => folder !== '' && existsSync(folder))
+  if (await git(worktree, ['rev-list', '-1', `HEAD..${published}`, '--']))
+    await takeIn(worktree, published, installation)
 }
 
 const headOf = async (worktree: string) => (await git(worktree, ['rev-parse', 'HEAD'])).trim()
 
 /**
- * The commits move in a worktree of their own, and the session takes them over at once when all have arrived. Whatever
+ * The commits meet in a worktree of their own, and the session takes them over at once when all have arrived. Whatever
  * ends the application meanwhile, the session has what it had.
  */
-async function putOnTop(worktree: string, published: string, installation: InstallationAuth): Promise<void> {
+async function takeIn(worktree: string, published: string, installation: InstallationAuth): Promise<void> {
   const place = await mkdtemp(join(tmpdir(), 'orvel-rebase-'))
   try {
     await fetchLargeFiles(worktree, published, installation)
     await git(worktree, ['worktree', 'add', '--no-checkout', '--detach', place])
     // No file is needed but those that tell how to merge. Others could count as edited as soon as they are written.
-    const list = ['rev-parse', '--path-format=absolute', '--git-path', 'info/sparse-checkout']
-    const needed = (await git(place, list)).trim()
+    const needed = await placeInGit(place, 'info/sparse-checkout')
     await mkdir(dirname(needed), { recursive: true })
     await writeFile(needed, '.gitattributes')
-    const sparse = ['-c', 'core.sparseCheckout=true']
+    const run = async (...command: string[]) =>
+      git(place, ['-c', 'core.sparseCheckout=true', ...command], { env: await identity(worktree) })
     let isTakenOver = false
     while (!isTakenOver) {
       const before = await headOf(worktree)
-      await git(place, [...sparse, 'reset', '--hard', before])
-      await git(place, [...sparse, 'rebase', published], { env: await committer(worktree) })
+      await run('reset', '--hard', before)
+      // A rebase leaves out merges, with all that was decided or written in them.
+      const merges = await git(place, ['rev-list', '--merges', '-1', `${published}..${before}`])
+      await run(...(merges ? ['merge', '--no-edit'] : ['rebase']), published).catch((error) => {
+        throw new Error(CONFLICT, { cause: error })
+      })
       const after = await headOf(place)
       isTakenOver = await changeFiles(worktree, () => takeOver(worktree, before, after))
     }
-  } catch (error) {
-    throw new Error(CONFLICT, { cause: error })
   } finally {
     await gitOk(worktree, ['worktree', 'remove', '--force', place])
     await rm(place, { recursive: true, force: true }).catch(() => {})
@@ -156,13 +148,18 @@ async function putOnTop(worktree: string, published: string, installation: Insta
  */
 async function takeOver(worktree: string, before: string, commit: string): Promise<boolean> {
   if ((await headOf(worktree)) !== before) return false
-  await git(worktree, ['read-tree', '--dry-run', '-m', '-u', 'HEAD', commit])
-  await keepOverwritten(worktree, commit, async (entry) => {
+  const refused = (error: unknown) => {
+    throw new Error(IN_THE_WAY, { cause: error })
+  }
+  // Otherwise files count as edited whose dates alone have changed.
+  await gitOk(worktree, ['update-index', '-q', '--refresh'])
+  await git(worktree, ['read-tree', '--dry-run', '-m', '-u', 'HEAD', commit]).catch(refused)
+  await keepOverwritten(worktree, commit, 'HEAD', async (entry) => {
     // Under its new name, the next commit of the session would publish it.
     await ignoreKept(worktree)
     await putAside(entry)
   })
-  await git(worktree, ['reset', '--keep', commit])
+  await git(worktree, ['reset', '--keep', commit]).catch(refused)
   const replaced = (await git(worktree, ['rev-parse', 'ORIG_HEAD'])).trim()
   if (replaced === before) return true
   await git(worktree, ['reset', '--keep', replaced])
@@ -180,8 +177,13 @@ function gitsWords(error: unknown, branch: string, { scrubbedUrl }: Installation
 }
 
 /** Commits that are written anew keep naming whoever made the last one, never the user of the machine. */
-async function committer(worktree: string): Promise<Record<string, string>> {
+async function identity(worktree: string): Promise<Record<string, string>> {
   const author = await git(worktree, ['log', '-1', '--format=%an%n%ae']).catch(() => '')
   const { name, email } = resolveCommitAuthorIdentity(...author.trim().split('\n'))
-  return { GIT_COMMITTER_NAME: name, GIT_COMMITTER_EMAIL: email }
+  return {
+    GIT_COMMITTER_NAME: name,
+    GIT_COMMITTER_EMAIL: email,
+    GIT_AUTHOR_NAME: name,
+    GIT_AUTHOR_EMAIL: email,
+  }
 }

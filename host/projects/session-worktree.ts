@@ -4,7 +4,7 @@ import { join, resolve } from 'node:path'
 
 import type { GitSessionRef, OperationResult } from '../bridge'
 import { sessionWorktreeRoot } from '../workspace-paths'
-import { askGit, git } from './git'
+import { git, gitOk } from './git'
 import { sanitizeGitRemoteError } from './installation-auth'
 
 export const sessionWorktreePath = ({ workspaceId, projectId, sessionId }: GitSessionRef): string =>
@@ -24,13 +24,21 @@ export async function writtenBranch(worktree: string): Promise<string | undefine
 
 export const branchOf = (reference: string): string => reference.trim().replace(/^refs\/heads\//, '')
 
+/** Where git keeps one of its own files for the worktree. */
+export const placeInGit = async (worktree: string, name: string): Promise<string> =>
+  (await git(worktree, ['rev-parse', '--path-format=absolute', '--git-path', name])).trim()
+
 /** Git keeps a worktree locked while it makes it. Was the machine switched off then, most of its files are missing. */
 export async function lockOfHalfMade(worktree: string): Promise<string | null> {
-  const place = await askGit(worktree, ['rev-parse', '--path-format=absolute', '--git-path', 'locked'])
-  const lock = place?.trim()
+  // A folder without a repository has none.
+  const lock = await placeInGit(worktree, 'locked').catch(() => '')
   const reason = lock && (await readFile(lock, 'utf8').catch(() => ''))
   return lock && reason?.trim() === 'initializing' ? lock : null
 }
+
+/** Whether a merge is open. Where it has changed nothing, it is still to be committed. */
+export const isMerging = (worktree: string): Promise<boolean> =>
+  gitOk(worktree, ['rev-parse', '--verify', '--quiet', 'MERGE_HEAD'])
 
 /** The answer of work in a worktree. What goes wrong is answered too, in words that can be shown. */
 export async function inWorktree<Fields extends object | void>(

@@ -65,9 +65,10 @@ export async function readGitStatus(
   const readLocally = worktreeHost(target)?.gitSessionStatus
   if (!readLocally) return projectsApi.getGitSessionStatus(target.projectId, target.sessionId)
   const authToken = await getPageAccessToken().catch(() => '')
-  const { status, pr_number: prNumber, pr_state: prState } = session
+  const { status, pr_number: prNumber, pr_state: prState, branch_name: branchName } = session
   return readLocally({
     ...worktreeRef(target),
+    ...(branchName && { branchName }),
     ...(authToken && { authToken }),
     defaultBranch: aheadBase(session, target.defaultBranch),
     allowBaseAheadFallback: !hasOpenPr({ status, prNumber, prState }),
