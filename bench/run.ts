@@ -2,6 +2,7 @@
  * Compares speeds side by side in one run, on a quiet machine. Ends with an error when a figure is over its limit.
  * A word names the measures to take, as in `npm run bench -- flow`.
  */
+import { ensureChromium } from '../scripts/chromium.mjs'
 import { agentClickRatio } from './agent-click'
 import { agentEventRatio } from './agent-events'
 import { answerStreamRatio, longestAnswerEndTask, longestAnswerTask } from './answer-stream'
@@ -94,6 +95,7 @@ const measures: Measure[] = [
   ['Most script files that one of these pages opens with', 50, mostScriptFiles],
 ]
 
+process.env.ORVEL_CHROMIUM = ensureChromium()
 const wanted = process.argv[2]?.toLowerCase() ?? ''
 for (const [what, limit, measure] of measures) {
   if (!what.toLowerCase().includes(wanted)) continue
@@ -108,3 +110,5 @@ for (const [what, limit, measure] of measures) {
     `${isGood ? ' ' : '✗'} ${what.padEnd(62)} ${measured.toFixed(2).padStart(7)}  (at most ${limit})`,
   )
 }
+// What a measure that has failed left running would keep this up for ever.
+process.exit()
