@@ -101,7 +101,7 @@ export const bridgeMembers = {
 
   // Local agent
   agentStart: request<
-    [options: { workspaceId: string; authToken: string; workspaceRpcAddr?: string }],
+    [options: { workspaceId: string; authToken: string; account?: string; workspaceRpcAddr?: string }],
     Ran
   >(),
   agentSetAuthToken: request<[authToken: string], Ran>(),
@@ -190,6 +190,10 @@ export const bridgeMembers = {
   },
 
   browser: {
+    /** Whom the main window shows. Each account has sites of its own. */
+    showAccount: request<[options: { account?: string }]>(),
+    /** It is signed out, and leaves no site signed in. */
+    forgetAccount: request<[options: { account: string }]>(),
     listProfiles: request<[], R.BrowserProfileSummary[]>(),
     ensureDefaultProfile: request<[], Ran<{ profileId: string; profile: R.BrowserProfileSummary }>>(),
     openProfile: request<

@@ -45,7 +45,7 @@ export interface Host {
   trayController: TrayController | null
   novuBackground: NovuBackground | null
   browser: BrowserManager | null
-  browserAgents: Pick<BrowserMcpServer, 'service' | 'getInfo' | 'stop'> | null
+  browserAgents: Pick<BrowserMcpServer, 'service' | 'getInfo' | 'forget' | 'stop'> | null
   computerUse: ComputerUse | null
   /** Keeps telling Chrome's side that the application runs. */
   presenceTimer: NodeJS.Timeout | undefined

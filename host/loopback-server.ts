@@ -42,6 +42,8 @@ interface ServerIdentity {
 
 export abstract class LoopbackServer {
   readonly #token = newLoopbackToken()
+  /** The tokens of those who are told apart, by their names. */
+  protected readonly ownTokens = new Map<string, string>()
   #server: Server | null = null
   #info: LoopbackInfo | null = null
   #starting: Promise<LoopbackInfo> | null = null
@@ -52,8 +54,16 @@ export abstract class LoopbackServer {
   /** What it says of itself to whoever asks. */
   protected abstract health(isAuthorized: boolean): object | Promise<object>
 
-  /** None for a notification that gets no answer. The signal tells that the caller has gone. */
-  protected abstract answer(method: string, params: unknown, signal: AbortSignal): Promise<RpcOutcome | null>
+  /**
+   * None for a notification that gets no answer. The signal tells that the caller has gone. Only who has a token of
+   * their own has a name.
+   */
+  protected abstract answer(
+    method: string,
+    params: unknown,
+    signal: AbortSignal,
+    caller?: string,
+  ): Promise<RpcOutcome | null>
 
   getInfo(): LoopbackInfo | null {
     return this.#info
@@ -110,11 +120,15 @@ export abstract class LoopbackServer {
   protected async handle(request: IncomingMessage, response: ServerResponse): Promise<void> {
     // Without its query, exactly as the client wrote it.
     const path = request.url?.split('?')[0] || '/'
-    const isAuthorized = hasLoopbackToken(request, this.#token, this.identity.tokenHeader)
+    const isAuthorized = [this.#token, ...this.ownTokens.values()].some((token) => this.#has(request, token))
     if (path === '/health') sendJson(response, 200, await this.health(isAuthorized))
     else if (path !== '/mcp' && path !== '/') sendJson(response, 404, { error: 'not found' })
     else if (!isAuthorized) sendJson(response, 401, { error: 'unauthorized' })
     else await this.handleAuthorized(request, response)
+  }
+
+  #has(request: IncomingMessage, token: string): boolean {
+    return hasLoopbackToken(request, token, this.identity.tokenHeader)
   }
 
   protected async handleAuthorized(request: IncomingMessage, response: ServerResponse): Promise<void> {
@@ -137,9 +151,13 @@ export abstract class LoopbackServer {
       return
     }
     const { id = null, method, params } = message ?? {}
-    const outcome = await this.answer(typeof method === 'string' ? method : '', params, caller.signal).catch(
-      (error) => ({ error: { code: -32000, message: messageOf(error) } }),
-    )
+    const [name] = [...this.ownTokens].find(([, token]) => this.#has(request, token)) ?? []
+    const outcome = await this.answer(
+      typeof method === 'string' ? method : '',
+      params,
+      caller.signal,
+      name,
+    ).catch((error) => ({ error: { code: -32000, message: messageOf(error) } }))
     if (outcome) sendJson(response, 200, { jsonrpc: '2.0', id, ...outcome })
     else response.writeHead(204).end()
   }

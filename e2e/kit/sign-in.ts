@@ -13,15 +13,27 @@ export async function signIn(page: Page, { email, password }: { email: string; p
   await page.getByRole('button', { name: 'Sign in' }).click()
 }
 
-/** Brings Yara into Northwind in the desktop application: its user signs in in a browser and comes back by a link. */
-export async function enterDesktop({ page, look, startAgain, practice }: Desktop): Promise<void> {
+/** In the desktop application: its user signs in in a browser and comes back by a link. */
+export async function signInOnDesktop(
+  { page, look, startAgain, practice }: Desktop,
+  { email }: { email: string },
+): Promise<void> {
+  const before = (await look()).openedUrls.length
   await page.getByRole('button', { name: 'Continue in browser' }).click()
-  const opened = await vi.waitUntil(async () => (await look()).openedUrls[0], PATIENCE_MS)
+  const opened = await vi.waitUntil(async () => (await look()).openedUrls[before], PATIENCE_MS)
   const { state, challenge } = Object.fromEntries(new URL(opened).searchParams)
   const { signIn, call } = talkTo(practice)
-  const yara = await signIn(practice.sampleAccounts[0]!.email)
-  const { body } = await call('/api/auth/desktop/code', yara, { challenge })
+  const { body } = await call('/api/auth/desktop/code', await signIn(email), { challenge })
   await startAgain(`orvel://auth?${new URLSearchParams({ code: body.code, state: state! })}`)
+}
+
+/** Into Northwind, as Yara unless somebody else is named. */
+export async function enterDesktop(
+  desktop: Desktop,
+  account = desktop.practice.sampleAccounts[0]!,
+): Promise<void> {
+  const { page } = desktop
+  await signInOnDesktop(desktop, account)
   await page.getByRole('button', { name: 'Northwind' }).click()
   await page.getByTitle('Storefront').waitFor()
 }

@@ -93,10 +93,7 @@ const pageCalls: Record<string, (...args: never[]) => unknown> = {
   back: () => page.goBack(),
   menu: () =>
     system.popupMenu([{ role: 'copy' }, { label: 'Say it', click: () => heard.push(['said']) }], { window }),
-  clear: async () => {
-    await partition.clearStorageData()
-    await partition.clearCache()
-  },
+  clear: () => partition.clearStorageData(),
 }
 ipc.handle('guest', (_, name, ...args) => pageCalls[String(name)]!(...(args as never[])))
 ipc.handle('heard', () => heard)

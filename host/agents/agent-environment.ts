@@ -36,9 +36,10 @@ export function localAgentEnvironment(
   }: Pick<Host, 'env' | 'runtime' | 'browserAgents' | 'computerUse'>,
   workspaceId: string,
   { workspaceToken, litellmKey }: AgentCredentials,
+  account?: string,
 ): NodeJS.ProcessEnv {
   const rpcAddress = env.WORKSPACE_RPC_ADDR || DEFAULT_WORKSPACE_RPC_ADDR
-  const browser = browserAgents?.getInfo()
+  const browser = browserAgents?.getInfo(account)
   const computer = computerUse?.getComputerMcpInfo()
   for (const secret of [workspaceToken, litellmKey, browser?.token, computer?.token])
     if (secret) keepOutOfLog(secret)

@@ -53,6 +53,7 @@ export function createLocalAgents(host: Host, spawnAgent = spawn): LocalAgents {
     workspaceId: string,
     authToken: string,
     credentials: AgentCredentials,
+    account: string | undefined,
   ): OperationResult {
     // A stop, or another account in the same workspace, may have come while the credentials were fetched.
     const latest = askedWith.get(workspaceId)
@@ -79,7 +80,7 @@ export function createLocalAgents(host: Host, spawnAgent = spawn): LocalAgents {
     if (running) remove(running)
     const mark = randomUUID()
     const process = spawnAgent(binary, [], {
-      env: { ...localAgentEnvironment(host, workspaceId, credentials), ORVEL_PROCESS_GROUP: mark },
+      env: { ...localAgentEnvironment(host, workspaceId, credentials, account), ORVEL_PROCESS_GROUP: mark },
       stdio: 'pipe',
       windowsHide: true,
       // A group of its own, so that it can be ended as one. On Windows this would open a console.
@@ -228,12 +229,13 @@ export function createLocalAgents(host: Host, spawnAgent = spawn): LocalAgents {
     for (const sessionId of sessionIds) sendPingToAgent(workspaceId, sessionId)
   }
 
-  bridge.trustedHandle('agentStart', async (_, { workspaceId, authToken, workspaceRpcAddr }) => {
+  bridge.trustedHandle('agentStart', async (_, { workspaceId, authToken, account, workspaceRpcAddr }) => {
     console.log(`[agent] start workspace=${workspaceId} rpc=${workspaceRpcAddr ?? 'default'}`)
     activeWorkspaceId = workspaceId
     askedWith.set(workspaceId, authToken)
     try {
-      return startLocalAgent(workspaceId, authToken, await api.fetchAgentConfig(authToken, workspaceId))
+      const credentials = await api.fetchAgentConfig(authToken, workspaceId)
+      return startLocalAgent(workspaceId, authToken, credentials, account)
     } catch (error) {
       console.error('[agent] start failed:', error)
       return { success: false, error: (error as Error).message }

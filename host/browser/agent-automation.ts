@@ -54,7 +54,7 @@ export class AgentAutomation {
   resolveAgentTarget(profileId?: string | null, tabId?: string | null): OperationResult<AgentTarget> {
     const { profiles, tabs } = this.browser
     const wanted = (profileId ?? '').trim()
-    const id = profiles.resolveProfileId(wanted)
+    const id = profiles.get(wanted)?.record.id ?? profiles.resolveProfileId(wanted)
     if (!id)
       return failure(
         wanted && wanted.toLowerCase() !== 'default'

@@ -2,6 +2,7 @@
 import type { RequestAnswer, RequestArgs, RequestName } from '../bridge'
 import type { Host } from '../host'
 import { startBrowserAgentHost } from './agent'
+import type { Sender } from '../runtime/runtime'
 import { BrowserManager } from './browser-manager'
 
 type BrowserRequest = Extract<RequestName, `browser.${string}`>
@@ -9,6 +10,7 @@ type BrowserRequest = Extract<RequestName, `browser.${string}`>
 type Handlers = {
   [Name in BrowserRequest]: (
     given: RequestArgs<Name>[0] & object,
+    sender: Sender,
   ) => RequestAnswer<Name> | Promise<RequestAnswer<Name>>
 }
 
@@ -18,8 +20,8 @@ export function registerBrowserIpc(host: Host): BrowserManager {
   host.browserAgents = startBrowserAgentHost(host.browser)
   const handlers = requestHandlers(host)
   for (const name of Object.keys(handlers) as BrowserRequest[]) {
-    const handle = handlers[name] as (given: object) => RequestAnswer<typeof name>
-    host.bridge.trustedHandle(name, (_, given?: object) => handle(given ?? {}))
+    const handle = handlers[name] as (given: object, sender: Sender) => RequestAnswer<typeof name>
+    host.bridge.trustedHandle(name, (sender, given?: object) => handle(given ?? {}, sender))
   }
   return host.browser
 }
@@ -38,6 +40,14 @@ function requestHandlers(host: Host): Handlers {
     return host.browser
   }
   return {
+    'browser.showAccount'({ account }, { page }) {
+      // The window of a call has an account of its own, and no browser.
+      if (page === host.mainWindow.current()?.page) browser().showAccount(account)
+    },
+    async 'browser.forgetAccount'({ account }) {
+      host.browserAgents?.forget(account)
+      await browser().forgetAccount(account)
+    },
     'browser.listProfiles': () => browser().profiles.listProfiles(),
     'browser.ensureDefaultProfile': () => browser().profiles.ensureDefaultProfile(),
     'browser.openProfile': ({ profileId }) => {

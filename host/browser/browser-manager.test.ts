@@ -100,6 +100,104 @@ describe('profiles', () => {
   })
 })
 
+describe('accounts', () => {
+  const sites = async () => {
+    const opened = await openBrowser({ store: { profiles: [profile('old', { isDefault: true })] } })
+    const { bridge, browser, host } = opened
+    const partitionOf = (id: string) =>
+      host.runtime.guests.partition(browser.profiles.get(id)!.record.partition)
+    const openFirst = async () => {
+      const answer = await bridge.openProfile({})
+      if (!answer.success) throw new Error(answer.error)
+      return { profileId: answer.profile.id, tabs: answer.tabs.map(({ url }) => url) }
+    }
+    return { ...opened, partitionOf, openFirst }
+  }
+
+  it('have sites of their own, which show with their account alone and stay as they are', async () => {
+    const { bridge, browser, window, openFirst, partitionOf, viewOf } = await sites()
+    await bridge.showAccount({ account: 'yara' })
+    await bridge.setViewportBounds({ x: 0, y: 0, width: 9, height: 9 })
+    const yaras = await openFirst()
+    expect(yaras.profileId, 'what an earlier version kept for everybody').toBe('old')
+    await bridge.createTab({ profileId: 'old', url: 'https://bank.example/' })
+    const [, bank] = browser.tabs.listTabs('old')
+    expect(window.contentView.children).toEqual([viewOf('old', bank!.id)])
+
+    await bridge.showAccount({ account: 'mina' })
+    expect([window.contentView.children, partitionOf('old').areWindowsShown]).toEqual([[], false])
+    const minas = await openFirst()
+    expect(minas).toEqual({
+      profileId: expect.not.stringMatching('old'),
+      tabs: [expect.stringMatching('^data:')],
+    })
+    expect(await bridge.openProfile({ profileId: 'old' })).toMatchObject({ profile: { id: minas.profileId } })
+    expect(await bridge.listProfiles()).toMatchObject([{ id: minas.profileId }])
+
+    await bridge.showAccount({}) // her session has ended
+    await bridge.showAccount({ account: 'yara' })
+    expect([await openFirst(), partitionOf('old').areWindowsShown]).toMatchObject([
+      { profileId: 'old', tabs: [{}, 'https://bank.example/'] },
+      true,
+    ])
+    expect(viewOf('old', bank!.id).page.loads, 'loaded once').toHaveLength(1)
+  })
+
+  it('let their agents go on where nobody sees it, and never on those of another account', async () => {
+    const { bridge, host, pushes, openFirst, readStore, browser } = await sites()
+    const { service } = host.browserAgents!
+    const visit = (account: string | undefined, args: object) =>
+      service.callTool('navigate', { newTab: true, waitUntil: 'none', ...args }, account)
+    await bridge.showAccount({ account: 'yara' })
+    await openFirst()
+    await bridge.showAccount({ account: 'mina' })
+    const { profileId } = await openFirst()
+    pushes()
+    await visit('yara', { url: 'https://yaras.example/', profileId })
+    expect(names(pushes())).not.toContain('onOpenPanel')
+    await visit(undefined, { url: 'https://minas.example/', profileId: 'old' })
+    expect(names(pushes())).toContain('onOpenPanel')
+    const last = (id: string) => browser.tabs.listTabs(id).at(-1)?.url
+    expect([last('old'), last(profileId)]).toEqual(['https://yaras.example/', 'https://minas.example/'])
+    browser.profiles.persistNow()
+    expect(readStore().profiles).toMatchObject([
+      { account: 'yara', savedTabs: [{}, { url: 'https://yaras.example/' }] },
+      { account: 'mina' },
+    ])
+  })
+
+  it('leave nothing once they are signed out, also where the application ends in the middle of it', async () => {
+    const { bridge, host, openFirst, partitionOf, readStore, viewOf, browser } = await sites()
+    await bridge.showAccount({ account: 'mina' })
+    await bridge.showAccount({ account: 'yara' })
+    const { profileId } = await openFirst()
+    const [tab] = browser.tabs.listTabs(profileId)
+    const { page } = viewOf(profileId, tab!.id)
+    const partition = partitionOf(profileId)
+    let cleared = () => {}
+    partition.clearing = new Promise((resolve) => (cleared = resolve))
+    const { service } = host.browserAgents!
+    void service.callTool('navigate', { url: 'https://slow.example/', timeoutMs: 500 }, 'yara')
+    const late = service.callTool('list_tabs', {}, 'yara')
+    const forgotten = bridge.forgetAccount({ account: 'yara' })
+    await expect.poll(() => page.isDestroyed()).toBe(true)
+    expect(readStore().profiles.at(-1)).toEqual({
+      id: profileId,
+      partition: expect.any(String),
+      isRemoved: true,
+    })
+    const killed = await openBrowser({ store: readStore() })
+    const left = killed.host.runtime.guests.partition(readStore().profiles.at(-1).partition)
+    await expect.poll(() => [left.isCleared, killed.readStore().profiles.length]).toEqual([true, 1])
+
+    expect(await late).toMatchObject({ isError: true, content: [{ text: 'This account is signed out.' }] })
+    expect(browser.profiles.resolveProfileId('', 'yara')).toBeNull()
+    cleared()
+    await forgotten
+    expect([partition.isCleared, readStore().profiles.length]).toEqual([true, 1])
+  })
+})
+
 describe('tabs', () => {
   it('are replaced when the last one closes, and the last one follows an active one', async () => {
     const { bridge, open, pushes } = await openBrowser()

@@ -15,7 +15,7 @@ import { NewTabPages } from './new-tab-pages'
 import { profileNotFound, Profiles, snapshotTabsToRecord, toPublicProfile } from './profiles'
 import { SitePermissions } from './site-permissions'
 import { Tabs } from './tabs'
-import { type BrowserLiveProfile, isNewTabUrl, STORED_NEW_TAB } from './types'
+import { type BrowserLiveProfile, type BrowserProfileRecord, isNewTabUrl, STORED_NEW_TAB } from './types'
 import { Viewport } from './viewport'
 
 export class BrowserManager {
@@ -35,6 +35,8 @@ export class BrowserManager {
   constructor(readonly host: Host) {
     this.profiles = new Profiles(this)
     this.newTab = new NewTabPages(this)
+    // The application has ended before they were empty.
+    for (const record of this.profiles.removed) void this.#empty(record)
   }
 
   getMainWindow(): DesktopWindow | null {
@@ -64,32 +66,66 @@ export class BrowserManager {
     return owner?.record.id ?? this.profiles.activeProfileId
   }
 
+  /**
+   * Each account has sites of its own, and its agents go on there. Nothing of them shows but while the application
+   * shows the account.
+   */
+  showAccount(account: string | undefined): void {
+    const { profiles, viewport, host } = this
+    if (account === profiles.account) return
+    viewport.hideViewport()
+    profiles.show(account)
+    for (const { record } of profiles.byId.values())
+      host.runtime.guests.partition(record.partition).showWindows(record.account === account)
+  }
+
+  isShown(profileId: string): boolean {
+    return this.profiles.get(profileId)?.record.account === this.profiles.account
+  }
+
+  /** It is signed out, and leaves nothing here. */
+  async forgetAccount(account: string): Promise<void> {
+    const own = [...this.profiles.byId.values()].filter(({ record }) => record.account === account)
+    await Promise.all(own.map(({ record }) => this.deleteProfile(record.id)))
+  }
+
   /** Asks the pages to show the browser, so that no bare view ever stands in the window. */
   requestOpenPanel(profileId: string): void {
     const id = profileId.trim()
     if (id) this.push('browser.onOpenPanel', { profileId: id })
   }
 
+  /** That of an account which the application doesn't show opens where nobody sees it, for its agents. */
   openProfile(
     profileId: string,
   ): OperationResult<{ profile: BrowserProfileSummary; tabs: BrowserTabState[] }> {
-    const { profiles, viewport } = this
+    const { profiles } = this
     const profile = profiles.get(profileId)
     if (!profile) return profileNotFound
+    const { record, tabs } = profile
+    record.lastActiveAt = record.updatedAt = Date.now()
+    const isShown = this.isShown(profileId)
+    if (isShown) this.#activate(profile)
+    if (tabs.size === 0) this.#restoreTabs(profile)
+    if (isShown) this.#showPanel(profile)
+    profiles.schedulePersist()
+    return { success: true, profile: toPublicProfile(record), tabs: this.tabs.listTabs(profileId) }
+  }
+
+  #activate(profile: BrowserLiveProfile) {
+    const { profiles, viewport } = this
     const previous = profiles.active
     if (previous && previous !== profile) {
       viewport.detachAllViews(previous.record.id)
       previous.viewportVisible = false
     }
-    profiles.activeProfileId = profileId
-    profile.record.lastActiveAt = Date.now()
-    profile.record.updatedAt = profile.record.lastActiveAt
-    if (profile.tabs.size === 0) this.#restoreTabs(profile)
-    this.requestOpenPanel(profileId)
-    profile.viewportVisible = viewport.hasRoom
-    viewport.applyVisibility()
-    profiles.schedulePersist()
-    return { success: true, profile: toPublicProfile(profile.record), tabs: this.tabs.listTabs(profileId) }
+    profiles.activeProfileId = profile.record.id
+  }
+
+  #showPanel(profile: BrowserLiveProfile) {
+    this.requestOpenPanel(profile.record.id)
+    profile.viewportVisible = this.viewport.hasRoom
+    this.viewport.applyVisibility()
   }
 
   #restoreTabs({ record }: BrowserLiveProfile) {
@@ -123,7 +159,7 @@ export class BrowserManager {
 
   /** With all that its sites have kept. */
   async deleteProfile(profileId: string): Promise<OperationResult> {
-    const { profiles, viewport, host } = this
+    const { profiles, viewport, downloads } = this
     const profile = profiles.get(profileId)
     if (!profile) return profileNotFound
     if (profiles.activeProfileId === profileId) {
@@ -131,16 +167,22 @@ export class BrowserManager {
       profiles.activeProfileId = null
     }
     this.#destroyTabs(profile)
-    const partition = host.runtime.guests.partition(profile.record.partition)
+    downloads.forget(profileId)
+    await this.#empty(profiles.remove(profile))
+    return { success: true }
+  }
+
+  /** Where this fails, or the application ends before, the next start does it. */
+  async #empty(removed: BrowserProfileRecord) {
+    const { profiles, host } = this
     try {
-      await partition.clearStorageData()
-      await partition.clearCache()
+      await host.runtime.guests.partition(removed.partition).clearStorageData()
     } catch (error) {
       console.error('[browser] clearStorageData failed', error)
+      return
     }
-    profiles.remove(profileId)
+    profiles.removed.delete(removed)
     profiles.schedulePersist(true)
-    return { success: true }
   }
 
   #destroyTabs(profile: BrowserLiveProfile) {
@@ -156,7 +198,6 @@ export class BrowserManager {
 
   dispose(): void {
     const { profiles, commands } = this
-    if (profiles.active && profiles.active.tabs.size > 0) snapshotTabsToRecord(profiles.active)
     profiles.persistNow()
     for (const profile of profiles.byId.values()) this.#destroyTabs(profile)
     // Each leaves the list as it closes.

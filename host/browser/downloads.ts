@@ -92,6 +92,15 @@ export class Downloads {
     return { success: true }
   }
 
+  /** Those under way end. What has been saved is the user's. */
+  forget(profileId: string): void {
+    for (const [id, { state }] of this.#byId) {
+      if (state.profileId !== profileId) continue
+      if (state.state === 'progressing') this.cancelDownload(id)
+      this.#byId.delete(id)
+    }
+  }
+
   /** All but those under way. */
   clearCompletedDownloads(profileId?: string): { success: true } {
     for (const [id, { state }] of this.#byId)

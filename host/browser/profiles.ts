@@ -1,4 +1,4 @@
-/** The browser's profiles: which there are, which one is active, and when the store is written. */
+/** The browser's profiles: whose they are, which one is active, and when the store is written. */
 import { randomUUID } from 'node:crypto'
 
 import type { BrowserProfileSummary, OperationResult } from '../bridge'
@@ -32,13 +32,32 @@ export class Profiles {
   /** In the order in which they were loaded or created. */
   readonly byId = new Map<string, BrowserLiveProfile>()
   activeProfileId: string | null = null
+  /** Whom the application shows; none while nobody is signed in. What names no profile means that of this account. */
+  account: string | undefined
+  /** Those that are gone but for what their sites have kept. */
+  readonly removed = new Set<BrowserProfileRecord>()
   readonly #storePath: string
   #persistTimer: NodeJS.Timeout | undefined
 
   constructor({ host }: Pick<BrowserManager, 'host'>) {
     this.#storePath = profileStorePath(host.runtime.facts.userDataPath)
-    for (const record of loadProfileStore(this.#storePath)) this.#add(repairRecord(record))
-    if (normalizeIsDefaultFlags(this.#records())) this.persistNow()
+    for (const record of loadProfileStore(this.#storePath))
+      if (record.isRemoved) this.removed.add(record)
+      else this.#add(repairRecord(record))
+    const accounts = new Set(this.#records().map(({ account }) => account))
+    const repaired = [...accounts].filter((account) => normalizeIsDefaultFlags(this.#recordsOf(account)))
+    if (repaired.length > 0) this.persistNow()
+  }
+
+  /** A profile without an owner goes to the first account that comes: before, all accounts had that one. */
+  show(account: string | undefined): void {
+    this.account = account
+    this.activeProfileId = null
+    const ownerless = account === undefined ? [] : this.#recordsOf(undefined)
+    if (ownerless.length === 0) return
+    const hasOwn = this.#recordsOf(account).length > 0
+    for (const record of ownerless) Object.assign(record, { account, isDefault: record.isDefault && !hasOwn })
+    this.schedulePersist(true)
   }
 
   get(id: string | null | undefined): BrowserLiveProfile | undefined {
@@ -50,36 +69,40 @@ export class Profiles {
   }
 
   /** The default first, then the most recently active. */
-  listProfiles(): BrowserProfileSummary[] {
-    return this.#records()
+  listProfiles(account = this.account): BrowserProfileSummary[] {
+    return this.#recordsOf(account)
       .toSorted((a, b) => Number(b.isDefault) - Number(a.isDefault) || b.lastActiveAt - a.lastActiveAt)
       .map(toPublicProfile)
   }
 
   /** An empty id and "default" mean the profile that the interface and the agents open. */
-  resolveProfileId(profileId?: string | null): string | null {
+  resolveProfileId(profileId?: string | null, account = this.account): string | null {
     const wanted = (profileId ?? '').trim()
-    if (wanted && wanted.toLowerCase() !== 'default') return this.byId.has(wanted) ? wanted : null
-    return this.getDefaultProfileId() ?? this.activeProfileId ?? this.listProfiles()[0]?.id ?? null
+    if (wanted && wanted.toLowerCase() !== 'default') {
+      const known = this.get(wanted)
+      return known && known.record.account === account ? wanted : null
+    }
+    return this.getDefaultProfileId(account) ?? this.listProfiles(account)[0]?.id ?? null
   }
 
-  getDefaultProfileId(): string | null {
-    return this.#records().find(({ isDefault }) => isDefault)?.id ?? null
+  getDefaultProfileId(account = this.account): string | null {
+    return this.#recordsOf(account).find(({ isDefault }) => isDefault)?.id ?? null
   }
 
-  ensureDefaultProfile(): OperationResult<{ profileId: string; profile: BrowserProfileSummary }> {
-    const known = this.get(this.resolveProfileId())
+  ensureDefaultProfile(
+    account = this.account,
+  ): OperationResult<{ profileId: string; profile: BrowserProfileSummary }> {
+    const known = this.get(this.resolveProfileId('', account))
     if (known) return { success: true, profileId: known.record.id, profile: toPublicProfile(known.record) }
-    const created = this.createProfile({ name: 'Default' })
+    const created = this.createProfile({ name: 'Default' }, account)
     return created.success ? { ...created, profileId: created.profile.id } : created
   }
 
-  createProfile(input: {
-    name: string
-    color?: string
-    homeUrl?: string
-  }): OperationResult<{ profile: BrowserProfileSummary }> {
-    if (this.byId.size >= MAX_PROFILES)
+  createProfile(
+    input: { name: string; color?: string; homeUrl?: string },
+    account = this.account,
+  ): OperationResult<{ profile: BrowserProfileSummary }> {
+    if (this.#recordsOf(account).length >= MAX_PROFILES)
       return { success: false, error: 'Only one browser profile is supported' }
     const name = (input.name ?? '').trim()
     if (!name) return { success: false, error: 'Name is required' }
@@ -95,7 +118,8 @@ export class Profiles {
       createdAt: now,
       updatedAt: now,
       lastActiveAt: now,
-      isDefault: this.getDefaultProfileId() === null,
+      isDefault: this.getDefaultProfileId(account) === null,
+      account,
       savedTabs: [],
       bookmarks: [],
       permissions: defaultPermissions(),
@@ -108,7 +132,7 @@ export class Profiles {
   setDefaultProfile(id: string): OperationResult<{ profile: BrowserProfileSummary }> {
     const profile = this.get(id)
     if (!profile) return profileNotFound
-    for (const record of this.#records()) record.isDefault = record.id === id
+    for (const record of this.#recordsOf(profile.record.account)) record.isDefault = record.id === id
     return this.#changed(profile.record)
   }
 
@@ -121,16 +145,20 @@ export class Profiles {
     return this.#changed(profile.record)
   }
 
-  /** One of the others takes the place of a default that is removed. */
-  remove(id: string): void {
+  /** One of the account's others takes the place of a default that is removed. */
+  remove({ record }: BrowserLiveProfile): BrowserProfileRecord {
+    const { id, partition, account } = record
     this.byId.delete(id)
-    const heir = mostRecent(this.#records())
-    if (heir && this.getDefaultProfileId() === null) heir.isDefault = true
+    const removed = { id, partition, isRemoved: true } as BrowserProfileRecord
+    this.removed.add(removed)
+    const heir = mostRecent(this.#recordsOf(account))
+    if (heir && this.getDefaultProfileId(account) === null) heir.isDefault = true
+    this.schedulePersist(true)
+    return removed
   }
 
   /** Several changes within a short while are written once. */
   schedulePersist(immediate = false): void {
-    if (this.active && this.active.tabs.size > 0) snapshotTabsToRecord(this.active)
     clearTimeout(this.#persistTimer)
     if (immediate) this.persistNow()
     else this.#persistTimer = setTimeout(() => this.persistNow(), PERSIST_DELAY_MS)
@@ -138,7 +166,12 @@ export class Profiles {
 
   persistNow(): void {
     clearTimeout(this.#persistTimer)
-    saveProfileStore(this.#storePath, this.#records())
+    for (const profile of this.byId.values()) if (profile.tabs.size > 0) snapshotTabsToRecord(profile)
+    saveProfileStore(this.#storePath, [...this.#records(), ...this.removed])
+  }
+
+  #recordsOf(owner: string | undefined): BrowserProfileRecord[] {
+    return this.#records().filter(({ account }) => account === owner)
   }
 
   #records(): BrowserProfileRecord[] {
@@ -157,7 +190,7 @@ export class Profiles {
 }
 
 export function toPublicProfile(record: BrowserProfileRecord): BrowserProfileSummary {
-  const { savedTabs: _, permissions: __, bookmarks, ...summary } = record
+  const { savedTabs: _, permissions: __, account: ___, bookmarks, ...summary } = record
   return { ...summary, bookmarkCount: bookmarks.length }
 }
 

@@ -34,7 +34,8 @@ export class SitePermissions {
     partition.setPermissionRequestHandler(async (request) => {
       if (request.permission === CLIPBOARD_WRITE) return true
       const key = mapBrowserPermission(request.permission)
-      return key !== null && this.#mayUse(key, decisionFor(key), request)
+      const isSeen = this.browser.isShown(this.browser.ownerOf(name) ?? profileId)
+      return key !== null && this.#mayUse(key, decisionFor(key), request, isSeen)
     })
   }
 
@@ -42,11 +43,13 @@ export class SitePermissions {
     key: BrowserPermissionKey,
     decision: BrowserPermissionDecision | undefined,
     request: PermissionRequest,
+    isSeen: boolean,
   ): Promise<boolean> {
     if (!decision || decision === 'deny') return false
     if (decision !== 'allow') {
       if (autoAllowOnAsk(key)) return true
-      if (key !== 'media' || !(await this.#askUser(request))) return false
+      // Nobody decides for the sites of another account.
+      if (key !== 'media' || !isSeen || !(await this.#askUser(request))) return false
     }
     if (key !== 'media') return true
     const { facts, system } = this.browser.host.runtime

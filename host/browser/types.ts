@@ -40,6 +40,10 @@ interface SavedTabRecord {
 
 /** What is stored of a profile. Its cookies and site storage live in the partition. */
 export interface BrowserProfileRecord extends Omit<BrowserProfileSummary, 'bookmarkCount'> {
+  /** Whose it is. None in a store of an earlier version, and where nobody is signed in. */
+  account?: string | undefined
+  /** Its account has left, and what its sites have kept is still to be removed. */
+  isRemoved?: true
   savedTabs: SavedTabRecord[]
   bookmarks: BrowserBookmark[]
   /** A key may be missing: its default holds. */

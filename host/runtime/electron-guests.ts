@@ -1,7 +1,7 @@
 /** Electron's web views and storage partitions under the names of the runtime's interface. */
 import type { EventEmitter } from 'node:events'
 
-import { BrowserWindow, session, type WebContents, WebContentsView } from 'electron'
+import { app, BrowserWindow, session, type WebContents, WebContentsView } from 'electron'
 
 import type {
   ContentView,
@@ -305,23 +305,41 @@ function sendInput(contents: WebContents, event: PageInput): void {
   }
 }
 
-const adaptPartition = (storage: Electron.Session): Partition => ({
-  setPermissionRequestHandler: (handler) =>
-    storage.setPermissionRequestHandler((contents, permission, answer, details) => {
-      const {
-        requestingUrl,
-        securityOrigin,
-        mediaTypes = [],
-      } = details as Electron.MediaAccessPermissionRequest
-      const requestingOrigin = securityOrigin ?? originOf(requestingUrl || contents.getURL())
-      handler({ permission, requestingOrigin, mediaTypes }).then(answer, () => answer(false))
-    }),
-  setPermissionCheckHandler: (handler) =>
-    storage.setPermissionCheckHandler((_, permission) => handler(permission)),
-  on: (name, listener) => void storage.on(name, (_, item) => listener(adaptDownload(item))),
-  clearStorageData: () => storage.clearStorageData(),
-  clearCache: () => storage.clearCache(),
-})
+function adaptPartition(storage: Electron.Session): Partition {
+  let areShown = true
+  const isOwn = ({ webContents }: Pick<BrowserWindow, 'webContents'>) => webContents.session === storage
+  app.on('browser-window-created', (_, window) => {
+    if (!areShown && isOwn(window)) window.hide()
+  })
+  return {
+    showWindows(shown) {
+      areShown = shown
+      for (const window of BrowserWindow.getAllWindows().filter(isOwn)) {
+        if (shown) window.showInactive()
+        else window.hide()
+      }
+    },
+    async clearStorageData() {
+      for (const window of BrowserWindow.getAllWindows().filter(isOwn)) window.destroy()
+      await storage.clearStorageData()
+      await storage.clearAuthCache()
+      await storage.clearCache()
+    },
+    setPermissionRequestHandler: (handler) =>
+      storage.setPermissionRequestHandler((contents, permission, answer, details) => {
+        const {
+          requestingUrl,
+          securityOrigin,
+          mediaTypes = [],
+        } = details as Electron.MediaAccessPermissionRequest
+        const requestingOrigin = securityOrigin ?? originOf(requestingUrl || contents.getURL())
+        handler({ permission, requestingOrigin, mediaTypes }).then(answer, () => answer(false))
+      }),
+    setPermissionCheckHandler: (handler) =>
+      storage.setPermissionCheckHandler((_, permission) => handler(permission)),
+    on: (name, listener) => void storage.on(name, (_, item) => listener(adaptDownload(item))),
+  }
+}
 
 const originOf = (url: string) => (URL.canParse(url) ? new URL(url).origin : '')
 

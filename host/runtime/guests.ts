@@ -192,10 +192,10 @@ export interface Partition {
   /** Whether the feature is offered to pages at all. */
   setPermissionCheckHandler(handler: (permission: string) => boolean): void
   on(name: 'will-download', listener: (item: DownloadItem) => void): void
-  /** Cookies, site storage, databases, service workers: everything that sites have kept. */
+  /** The windows that show its pages, the later ones too. */
+  showWindows(areShown: boolean): void
+  /** Cookies, site storage, logins, the cache: everything that sites have kept. Its windows close. */
   clearStorageData(): Promise<void>
-  /** The HTTP cache. */
-  clearCache(): Promise<void>
 }
 
 export interface PermissionRequest {

@@ -199,7 +199,10 @@ class TestDebugger
 }
 
 class TestPartition extends Emitter<{ 'will-download': (item: DownloadItem) => void }> implements Partition {
-  readonly cleared: string[] = []
+  areWindowsShown = true
+  isCleared = false
+  /** How long that takes. */
+  clearing: Promise<void> = Promise.resolve()
   /** A page asks, as the engine would pass it on. */
   ask: (request: PermissionRequest) => Promise<boolean> = async () => false
   check: (permission: string) => boolean = () => false
@@ -210,11 +213,12 @@ class TestPartition extends Emitter<{ 'will-download': (item: DownloadItem) => v
   setPermissionCheckHandler(handler: TestPartition['check']): void {
     this.check = handler
   }
-  async clearStorageData(): Promise<void> {
-    this.cleared.push('storage')
+  showWindows(areShown: boolean): void {
+    this.areWindowsShown = areShown
   }
-  async clearCache(): Promise<void> {
-    this.cleared.push('cache')
+  async clearStorageData(): Promise<void> {
+    await this.clearing
+    this.isCleared = true
   }
 }
 

@@ -1,7 +1,14 @@
 // @vitest-environment happy-dom
 import { act, renderHook } from '@testing-library/react'
-import { afterEach, beforeEach, expect, it, vi } from 'vitest'
-import { readBrowserPanelWidth, useBrowserPanelOpenListener, useBrowserPanelStore } from './browser-panel'
+import { afterEach, beforeEach, expect, it, onTestFinished, vi } from 'vitest'
+import { authState } from './accounts/auth-state'
+import { AtomRegistryProvider } from './atom-registry'
+import {
+  readBrowserPanelWidth,
+  useBrowserAccount,
+  useBrowserPanelOpenListener,
+  useBrowserPanelStore,
+} from './browser-panel'
 
 const panel = () => useBrowserPanelStore.getState()
 const shown = () => [panel().open, panel().profileId]
@@ -49,6 +56,24 @@ it.each([
   vi.stubGlobal('desktopBridge', bridge)
   await panel().toggleBrowser()
   expect(shown()).toEqual([false, null])
+})
+
+it('closes with its account, and tells the host of each that the page shows', () => {
+  const showAccount = vi.fn(async () => {})
+  vi.stubGlobal('desktopBridge', { browser: { showAccount } })
+  const show = (state: Parameters<typeof authState.setState>[0]) => act(() => authState.setState(state))
+  onTestFinished(authState.subscribe(() => {})) // without a reader it would forget
+  show({ isLoading: true, hasStoredSession: false })
+  renderHook(useBrowserAccount, { wrapper: AtomRegistryProvider })
+  expect(showAccount).not.toHaveBeenCalled()
+  show({ hasStoredSession: true, activeAccountSessionId: 'yara' })
+  panel().openProfile('p0')
+  show({ isLoading: false })
+  expect(shown()).toEqual([true, 'p0'])
+  show({ hasStoredSession: false }) // her session has ended
+  expect(shown()).toEqual([false, null])
+  show({ hasStoredSession: true, activeAccountSessionId: 'mina' })
+  expect(showAccount.mock.calls).toEqual([[{ account: 'yara' }], [{}], [{ account: 'mina' }]])
 })
 
 it('opens when the host asks for a profile, until the page goes', () => {

@@ -1,5 +1,7 @@
 /** The in-app browser's side panel: whether it is open, on which profile, and how wide. */
 import { useEffect } from 'react'
+import { accountKey, authState } from './accounts/auth-state'
+import { showSitesOf } from './desktop/account-sites'
 import { desktopBridge } from './desktop/bridge'
 import { readStored, writeStored } from './page-storage'
 import { createAtomStore } from './stores/atom-store'
@@ -55,6 +57,22 @@ export const useBrowserPanelStore = createAtomStore<BrowserPanelState>((set, get
     writeStored('localStorage', WIDTH_KEY, String(width))
   },
 }))
+
+/** Who is signed in to this page; undefined before it knows. */
+const signedInAccount = ({ hasStoredSession, user, isLoading }: ReturnType<typeof authState.getState>) => {
+  if (hasStoredSession || user) return accountKey()
+  return isLoading ? undefined : null
+}
+
+/** The panel closes with its account: the next one has sites of its own. */
+export function useBrowserAccount(): void {
+  const account = authState(signedInAccount)
+  useEffect(() => {
+    if (account === undefined) return undefined
+    showSitesOf(account ?? undefined)
+    return () => useBrowserPanelStore.setState({ open: false, profileId: null })
+  }, [account])
+}
 
 /** Opens the panel when the host asks for it, as when an agent opens a page. */
 export const useBrowserPanelOpenListener = (): void =>

@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react'
 import { AuthProvider, useAuth } from '@/core/accounts/auth-provider'
 import { AtomRegistryProvider } from '@/core/atom-registry'
-import { useBrowserPanelOpenListener } from '@/core/browser-panel'
+import { useBrowserAccount, useBrowserPanelOpenListener } from '@/core/browser-panel'
 import { LocalAgentProvider } from '@/core/desktop/local-agent-provider'
 import { PermissionsProvider } from '@/core/permissions'
 import { WebSocketProvider } from '@/core/realtime/web-socket-provider'
@@ -18,6 +18,7 @@ import { RouteChangeReporter } from './route-change-reporter'
 function LocalAgentLayer({ children }: { children: ReactNode }) {
   const { activeWorkspaceId, isAuthenticated } = useAuth()
   useNewTabThemeSync()
+  useBrowserAccount()
   useBrowserPanelOpenListener()
   return (
     <LocalAgentProvider activeWorkspaceId={activeWorkspaceId} isAuthenticated={isAuthenticated}>

@@ -3,6 +3,7 @@ import type { IncomingMessage, ServerResponse } from 'node:http'
 import type { BrowserMcpInfo } from '../../bridge'
 import { LoopbackServer, type RpcOutcome, sendJson } from '../../loopback-server'
 import { CATALOG_VERSION } from './answers'
+import { newLoopbackToken } from '../../loopback-auth'
 import type { BrowserAgentService } from './service'
 
 const SERVER_NAME = 'orvel-browser-mcp'
@@ -24,9 +25,19 @@ export class BrowserMcpServer extends LoopbackServer {
     })
   }
 
-  override getInfo(): BrowserMcpInfo | null {
+  /** With the token of an account, its agents work on its own sites, whomever the application shows. */
+  override getInfo(account?: string): BrowserMcpInfo | null {
     const info = super.getInfo()
-    return info && { ...info, catalogVersion: CATALOG_VERSION }
+    if (!info) return null
+    const token = account === undefined ? info.token : (this.ownTokens.get(account) ?? newLoopbackToken())
+    if (account !== undefined) this.ownTokens.set(account, token)
+    return { ...info, token, catalogVersion: CATALOG_VERSION }
+  }
+
+  /** The account is signed out. */
+  forget(account: string): void {
+    this.ownTokens.delete(account)
+    this.service.forget(account)
   }
 
   protected health(): object {
@@ -52,7 +63,12 @@ export class BrowserMcpServer extends LoopbackServer {
     else await super.handleAuthorized(request, response)
   }
 
-  protected async answer(method: string, params: unknown): Promise<RpcOutcome> {
+  protected async answer(
+    method: string,
+    params: unknown,
+    _: AbortSignal,
+    account?: string,
+  ): Promise<RpcOutcome> {
     switch (method) {
       case 'initialize':
         return {
@@ -73,7 +89,7 @@ export class BrowserMcpServer extends LoopbackServer {
       }
       case 'tools/call': {
         const call = params as { name?: string; arguments?: unknown } | null | undefined
-        return { result: await this.service.callTool(call?.name || '', call?.arguments) }
+        return { result: await this.service.callTool(call?.name || '', call?.arguments, account) }
       }
       default:
         return { error: { code: -32601, message: `Method not found: ${method}` } }

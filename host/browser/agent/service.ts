@@ -44,11 +44,24 @@ const tools: ReadonlyMap<string, Tool> = new Map<string, Tool>(
 
 /** Runs the calls of all agents one after the other: two hands on one page would only disturb each other. */
 export class BrowserAgentService {
-  readonly #session: ToolSession
+  /** By account. */
+  readonly #sessions = new Map<string | undefined, ToolSession>()
   #last: Promise<unknown> = Promise.resolve()
 
-  constructor(browser: BrowserManager) {
-    this.#session = new ToolSession(browser)
+  constructor(private readonly browser: BrowserManager) {}
+
+  /** Of the account that the application shows, unless one is named. */
+  #sessionOf(account = this.browser.profiles.account): ToolSession {
+    const session = this.#sessions.get(account) ?? new ToolSession(this.browser, account)
+    this.#sessions.set(account, session)
+    return session
+  }
+
+  /** The account is signed out: what its agents still do finds nothing. */
+  forget(account: string): void {
+    const session = this.#sessions.get(account)
+    if (session) session.isOver = true
+    this.#sessions.delete(account)
   }
 
   listTools(): readonly BrowserAgentTool[] {
@@ -57,20 +70,21 @@ export class BrowserAgentService {
 
   /** The tab and the profile that calls mean when they name none. */
   getContext(): BrowserAgentContext {
-    return { ...this.#session.context }
+    return { ...this.#sessionOf().context }
   }
 
   setContext(context: BrowserAgentContext): void {
-    this.#session.context = { ...context }
+    this.#sessionOf().context = { ...context }
   }
 
   /** Never fails: what goes wrong is told in the result, for the agent to read. */
-  async callTool(name: string, rawArgs: unknown): Promise<McpToolResult> {
+  async callTool(name: string, rawArgs: unknown, account?: string): Promise<McpToolResult> {
     const tool = tools.get(normalizeBrowserToolName(name))
     if (!tool) return errText(`Unknown browser tool: ${name}`)
     const args = typeof rawArgs === 'object' && rawArgs !== null && !Array.isArray(rawArgs) ? rawArgs : {}
+    const session = this.#sessionOf(account)
     const result = this.#last
-      .then(() => tool(this.#session, args as ToolArguments))
+      .then(() => tool(session, args as ToolArguments))
       .catch((error) => errText((error instanceof Error && error.message) || String(error)))
     this.#last = result
     return result

@@ -14,7 +14,7 @@ import {
 
 export function listTabs(session: ToolSession, args: ToolArguments): McpToolResult {
   const { browser, context } = session
-  const { profileId } = succeed(browser.profiles.ensureDefaultProfile())
+  const { profileId } = succeed(session.ensureProfile())
   succeed(browser.openProfile(profileId))
   session.context = { ...context, defaultProfileId: profileId }
 

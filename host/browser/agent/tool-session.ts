@@ -1,6 +1,7 @@
 import { setTimeout as wait } from 'node:timers/promises'
 
 import type { BrowserAgentContext, OperationResult } from '../../bridge'
+import { failure } from '../../failure'
 import type { AgentTarget } from '../agent-automation'
 import type { BrowserManager } from '../browser-manager'
 import { str } from './arguments'
@@ -14,20 +15,31 @@ export interface TabPageState {
   isLoading: boolean
 }
 
-/** What all tools share: the browser, and the tab that a call means when it names none. */
+/** What the tools share for one account: the browser, and the tab that a call means when it names none. */
 export class ToolSession {
+  /** The account is signed out. */
+  isOver = false
   /** Ids are kept as given: one that names nothing any more falls back to the active tab. */
   context: BrowserAgentContext = {}
 
-  constructor(readonly browser: BrowserManager) {}
+  constructor(
+    readonly browser: BrowserManager,
+    private readonly account?: string | undefined,
+  ) {}
+
+  ensureProfile(): OperationResult<{ profileId: string }> {
+    return this.isOver
+      ? failure('This account is signed out.')
+      : this.browser.profiles.ensureDefaultProfile(this.account)
+  }
 
   resolveDefaultProfileId(args: ToolArguments): string | null {
     const id = str(args.profileId) ?? this.context.defaultProfileId
     if (id && id.toLowerCase() !== 'default') {
-      const known = this.browser.profiles.resolveProfileId(id)
+      const known = this.browser.profiles.resolveProfileId(id, this.account)
       if (known) return known
     }
-    const profile = this.browser.profiles.ensureDefaultProfile()
+    const profile = this.ensureProfile()
     return profile.success ? profile.profileId : null
   }
 

@@ -384,9 +384,11 @@ describe('signing out', () => {
     globalThis.desktopBridge = undefined
   })
 
-  it("ends the account's agents here, and leaves the drafts of others", async () => {
+  it("ends the account's agents here, forgets its sites, and leaves the drafts of others", async () => {
     const agentStop = vi.fn(() => Promise.resolve({ success: true }))
-    globalThis.desktopBridge = { agentStop } as unknown as typeof globalThis.desktopBridge
+    const forgetAccount = vi.fn(() => Promise.resolve())
+    const bridge = { agentStop, browser: { forgetAccount } }
+    globalThis.desktopBridge = bridge as unknown as typeof globalThis.desktopBridge
     signIn('bob')
     signIn('ada')
     await open()
@@ -397,6 +399,7 @@ describe('signing out', () => {
     expect(new Set(agentStop.mock.calls.flat())).toEqual(new Set(['acme', 'bolt']))
     expect(localStorage.getItem('orvel:draft:new-agent:bolt:p')).toBeNull()
     expect(localStorage.getItem('orvel:draft:new-agent:core:p')).toBe('of bob')
+    expect(forgetAccount.mock.calls).toEqual([[{ account: 'ada' }]])
   })
 
   it('leaves nothing here of what is typed, or comes, until the service has answered', async () => {

@@ -2,6 +2,7 @@ import { resetAnalyticsIdentity } from '../analytics'
 import type { AuthEvent } from '../api/auth-events'
 import { interruptInFlightRequests } from '../api/workspace'
 import { clearChatSnapshots } from '../chat-snapshots'
+import { forgetSitesOf } from '../desktop/account-sites'
 import { stopLocalAgents } from '../desktop/stop-local-agents'
 import { authApiForToken } from '../endpoints/account'
 import { orgsApi } from '../endpoints/organisation'
@@ -76,6 +77,7 @@ async function forgetActiveAccount(): Promise<string | null> {
   interruptInFlightRequests()
   const { dbUser, activeAccountSessionId, accountSessions } = authState.getState()
   stopLocalAgents(workspacesOf(accountKey()))
+  forgetSitesOf(accountKey())
   const others = accountSessions.filter(({ sessionId }) => sessionId !== activeAccountSessionId)
   const kept = others.flatMap(({ sessionId }) => workspacesOf(sessionId))
   const forgetWords = () => {
@@ -145,6 +147,7 @@ export async function signOutSession(sessionId: string): Promise<void> {
     return
   }
   stopAgentsElsewhere(sessionId)
+  forgetSitesOf(sessionId)
   void clearChatSnapshots()
   // Other windows hear of one after the other, and take a known account without a session for one that has ended.
   removeKnownAccount(sessionId)
@@ -178,7 +181,8 @@ export async function disconnectWorkspace(companyId: string, sessionId: string):
   const remaining = connectedOf(sessionId).filter((id) => id !== companyId)
   const last = remaining.at(-1)
   if (accountSessions.find((view) => view.sessionId === sessionId)?.needsReauth) {
-    removeKnownWorkspace(sessionId, companyId)
+    const known = removeKnownWorkspace(sessionId, companyId)
+    if (!known.some((account) => account.sessionId === sessionId)) forgetSitesOf(sessionId)
     await loadAccountSessions()
   } else if (!last) {
     await signOutSession(sessionId)

@@ -1,5 +1,6 @@
 import type { DesktopBridge } from '@host/bridge'
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
+import { authState } from '../accounts/auth-state'
 import { LocalAgents, type LocalAgentStatuses } from './local-agents'
 
 const SECOND = 1000
@@ -29,6 +30,7 @@ beforeEach(() => {
   getAccessToken.mockResolvedValue('token')
   host.agentStart.mockResolvedValue({ success: true })
   host.agentStatus.mockResolvedValue({ running: false })
+  authState.setState({ activeAccountSessionId: 'ada' })
   statuses = new Map()
   agents = newAgents(host)
 })
@@ -107,7 +109,7 @@ describe('starts of one workspace', () => {
     const both = [agents.startAgent('W'), agents.startAgent('W', 'rpc')]
     expect(await Promise.all(both)).toEqual([true, true])
     expect(host.agentStart.mock.calls).toEqual([
-      [{ workspaceId: 'W', authToken: 'token', workspaceRpcAddr: undefined }],
+      [{ workspaceId: 'W', authToken: 'token', account: 'ada', workspaceRpcAddr: undefined }],
     ])
     await pass(2)
     void agents.startAgent('W')

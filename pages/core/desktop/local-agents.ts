@@ -1,4 +1,5 @@
 import type { AgentStatusChange } from '@host/bridge'
+import { accountKey } from '../accounts/auth-state'
 import { messageOf } from '../message-of'
 import { wait } from '../wait'
 import type { PageBridge } from './bridge'
@@ -71,7 +72,9 @@ export class LocalAgents {
     if (this.statusOf(workspaceId).status !== 'running') return
     this.lastAskedFor = workspaceId
     try {
-      const answer = await this.bridge?.agentStart?.({ workspaceId, authToken: await this.getAccessToken() })
+      const account = accountKey()
+      const authToken = await this.getAccessToken()
+      const answer = await this.bridge?.agentStart?.({ workspaceId, authToken, account })
       if (!answer?.success) console.warn('[agent] the running agent got no new credentials', answer?.error)
     } catch (error) {
       console.warn('[agent] the host was not told of the active workspace', error)
@@ -121,13 +124,14 @@ export class LocalAgents {
     this.lastStarts.set(workspaceId, Date.now())
     this.setStatus(workspaceId, 'starting')
     try {
+      const account = accountKey()
       const authToken = await this.getAccessToken()
       if (!authToken) {
         console.warn('[agent] startAgent failed: no auth token')
         return this.fail(workspaceId, 'Not authenticated')
       }
       this.lastAskedFor = workspaceId
-      const answer = await this.bridge.agentStart?.({ workspaceId, authToken, workspaceRpcAddr })
+      const answer = await this.bridge.agentStart?.({ workspaceId, authToken, account, workspaceRpcAddr })
       if (!answer?.success) return this.fail(workspaceId, answer?.error || START_FAILED)
       this.setStatus(workspaceId, 'running')
       return true

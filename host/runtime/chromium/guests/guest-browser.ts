@@ -1,5 +1,6 @@
 /** The browser of one storage partition: a process and a data folder of its own, started when a page needs it. */
 import { mkdirSync } from 'node:fs'
+import { rm } from 'node:fs/promises'
 import { setTimeout as wait } from 'node:timers/promises'
 
 import type { Protocol } from 'devtools-protocol/types/protocol'
@@ -9,6 +10,7 @@ import type { DownloadItem, Partition } from '../../guests'
 import { type BrowserProcess, startBrowser } from '../browser-process'
 import { type Attachment, attachToPages, type Session } from '../connection'
 import { GuestDownload } from './guest-download'
+import type { ChromiumWindow } from '../window'
 import type { ChromiumGuestPage } from './guest-page'
 import { GuestPermissions } from './guest-permissions'
 import { GUEST_PREFERENCES } from './guest-requests'
@@ -41,6 +43,8 @@ export class GuestBrowser
 {
   readonly permissions = new GuestPermissions()
   readonly pages = new Set<ChromiumGuestPage>()
+  readonly #windows = new Set<ChromiumWindow>()
+  #areWindowsShown = true
   readonly #downloads = new Map<string, GuestDownload>()
   /** How many pages the host waits for. */
   #awaited = 0
@@ -80,26 +84,28 @@ export class GuestBrowser
     }
   }
 
-  async clearStorageData(): Promise<void> {
-    await this.#withPage(async (session) => {
-      await session.send('Storage.clearDataForOrigin', { origin: '*', storageTypes: 'all' })
-      await session.send('Network.clearBrowserCookies')
-    })
+  addWindow(window: ChromiumWindow): void {
+    this.#windows.add(window)
+    window.on('closed', () => this.#windows.delete(window))
+    if (!this.#areWindowsShown) window.hide()
   }
 
-  async clearCache(): Promise<void> {
-    await this.#withPage((session) => session.send('Network.clearBrowserCache'))
-  }
-
-  /** Site data can only be reached from a page. */
-  async #withPage(act: (session: Session) => Promise<unknown>) {
-    const { connection, session, target } = await this.open('about:blank')
-    session.tell('Runtime.runIfWaitingForDebugger')
-    try {
-      await act(session)
-    } finally {
-      connection.root.tell('Target.closeTarget', { targetId: target })
+  showWindows(areShown: boolean): void {
+    this.#areWindowsShown = areShown
+    for (const window of this.#windows) {
+      if (areShown) window.showInactive()
+      else window.hide()
     }
+  }
+
+  /** A browser that runs knows more than any command would have it forget. */
+  async clearStorageData(): Promise<void> {
+    for (const window of this.#windows) window.destroy()
+    const running = await this.#running?.catch(() => null)
+    running?.kill('SIGKILL')
+    await running?.ended
+    // What it had started may still write for a moment.
+    await rm(this.context.profile, { recursive: true, force: true, maxRetries: 10 })
   }
 
   /** In order, so that fresh cookies are kept. */

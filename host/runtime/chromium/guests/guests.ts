@@ -66,10 +66,11 @@ export class ChromiumGuests implements GuestServices {
     await Promise.all([...this.#browsers.values()].map((browser) => browser.end()))
   }
 
-  #showWindow(page: ChromiumGuestPage, options: Omit<GuestWindowOptions, 'partition'>): ChromiumGuestWindow {
+  #showWindow(page: ChromiumGuestPage, options: GuestWindowOptions): ChromiumGuestWindow {
     const { width, height } = options
     page.resize({ width, height, scale: 1 })
     const window = this.context.windows.create(options)
+    this.partition(options.partition).addWindow(window)
     return new ChromiumGuestWindow(window, this.#viewOf(page), options)
   }
 
@@ -124,7 +125,7 @@ export class ChromiumGuests implements GuestServices {
       return
     }
     const page = this.#createPage(partition)
-    this.#showWindow(page, answer ?? UNASKED_WINDOW)
+    this.#showWindow(page, { ...(answer ?? UNASKED_WINDOW), partition })
     page.loadURL(request.url, opened)
   }
 }
