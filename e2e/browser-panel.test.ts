@@ -39,7 +39,8 @@ it('browses beside the page, and steps back for the dialogs of the pages', async
   await panel.locator('[aria-label="Address bar"]:focus').waitFor()
   await page.keyboard.type(site.url)
   await page.keyboard.press('Enter')
-  await panel.getByRole('tab', { name: 'Home', selected: true }).waitFor()
+  const tab = panel.getByRole('tab', { name: 'Home', selected: true })
+  await tab.frameLocator('iframe').locator('svg').waitFor() // its site has no icon where it says so
   await expect.poll(isDrawn).toBe(true)
   await panel.getByRole('button', { name: 'Bookmark this page' }).click()
   await panel.getByRole('button', { name: 'Bookmarked' }).waitFor()

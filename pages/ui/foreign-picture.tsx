@@ -136,14 +136,19 @@ export const ForeignPicture = (props: ForeignPictureProps) =>
 
 const inAttribute = (text: string): string => text.replaceAll('&', '&amp;').replaceAll('"', '&quot;')
 
+/** In place of what can't be loaded. */
+const GLOBE =
+  '<svg viewBox="0 0 24 24" fill="none" stroke="CanvasText" stroke-width="2" opacity=".5"><circle cx="12" cy="12" r="10"/><path d="M12 2a14.5 14.5 0 0 0 0 20 14.5 14.5 0 0 0 0-20M2 12h20"/></svg>'
+
 /**
- * The document of a frame that shows a small picture of another server. What such a picture is, the page can't know
- * before it draws it, and a frame without an origin is a process apart.
+ * The document of a frame that shows the icon of a site. What such a picture is, the page can't know before it draws
+ * it, and a frame without an origin is a process apart.
  */
 export const iconDocument = (src: string): string =>
-  // Of the page's own colours, or it would lie on white in the dark.
+  // Of the page's own colours, or it would lie on white in the dark. By its type, an object is nothing but a picture.
   `<!doctype html><meta name="color-scheme" content="light dark"><meta name="referrer" content="no-referrer">
-<img alt="" src="${inAttribute(src)}" style="position: fixed; inset: 0; width: 100%; height: 100%; object-fit: contain">`
+<style>object, svg { position: fixed; inset: 0; width: 100%; height: 100%; object-fit: contain }</style>
+<object type="image/png" data="${inAttribute(src)}">${GLOBE}</object>`
 
 /** It has the size of its class. */
 export const ForeignIcon = ({ src, className }: { src: string; className: string }) => (
