@@ -31,7 +31,7 @@ it('searches once the typing pauses, opens what was found, and remembers the sea
   await palette.getByRole('option', { name: 'Ines Marchetti' }).waitFor()
   await page.keyboard.press('ArrowDown')
   await page.keyboard.press('Enter')
-  await expect.poll(() => page.url()).toMatch(/\/topics\/[^/]+\?messageId=[^&]+&q=parka$/)
+  await expect.poll(() => page.url()).toMatch(/\/topics\/[^/]+\?messageId=[^&]+&q=parka&company=/)
 
   await page.keyboard.press('Control+k')
   await palette.getByRole('option', { name: 'parka' }).click()

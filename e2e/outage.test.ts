@@ -97,6 +97,6 @@ it('brings people back to where they were when the service ended their session',
   await page.getByRole('button', { name: 'Continue', exact: true }).click()
   await page.getByLabel('Password', { exact: true }).fill(account!.password)
   await page.getByRole('button', { name: 'Sign in' }).click()
-  await page.waitForURL('**/settings/notifications')
+  await page.waitForURL('**/settings/notifications?company=*')
   await page.getByRole('heading', { name: 'Notifications' }).waitFor()
 })

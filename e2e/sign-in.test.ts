@@ -147,7 +147,7 @@ it('opens the page that asked for it, adds a second account, and signs the two o
   // Screen readers say where the user is now.
   await page.locator(':focus').filter({ hasText: 'Welcome, Yara Olsen' }).waitFor()
   await button(page, 'Northwind').click()
-  await page.waitForURL('**/schedules?from=mail')
+  await page.waitForURL('**/schedules?from=mail&company=*')
 
   await page.goto('/select-workspace?from=add-workspace')
   await button(page, 'Sign in with a different account').click()

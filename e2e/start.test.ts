@@ -79,10 +79,10 @@ it('leads through the sign-in to the page that was asked for, and out again', as
   await page.waitForURL((url) => url.pathname === '/')
 
   await page.goto('/preferences/notifications')
-  await page.waitForURL('**/settings/notifications')
+  await page.waitForURL('**/settings/notifications?company=*')
   await page.reload()
   await page.getByRole('heading', { name: 'Notifications' }).first().waitFor()
-  expect(pathOf(page)).toBe('/settings/notifications')
+  await page.waitForURL('**/settings/notifications?company=*')
 
   await page.goto('/logout')
   await page.waitForURL('**/login')

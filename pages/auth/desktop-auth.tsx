@@ -1,20 +1,20 @@
 import { useEffect } from 'react'
-import { Link, Navigate, useSearchParams } from 'react-router'
+import { Navigate, useSearchParams } from 'react-router'
 import { useAuth } from '@/core/accounts/auth-provider'
 import { useAsyncValue } from '@/core/use-async-value'
 import { desktopSignInLink } from '@/core/accounts/desktop-sign-in'
 import { authApi } from '@/core/endpoints/account'
 import { ROUTES } from '@/core/paths'
 import { buttonClass } from '@/ui/button'
-import { cn } from '@/ui/cn'
 import { Spinner } from '@/ui/spinner'
-import { AuthCard, authLinkClass, AuthPage, FormError } from './auth-layout'
+import { AnotherAccountLink } from './another-account-link'
+import { AuthCard, AuthPage, FormError } from './auth-layout'
 import { ServiceAwaited } from './service-awaited'
-import { loginUrlWithNext } from './sign-in-links'
+import { anotherAccountUrl, authPageUrl } from './sign-in-links'
 
 /** Hands the browser's sign-in over to the desktop application that sent the user here. */
 export function DesktopAuth() {
-  const { isAuthenticated, isAwaitingAccount } = useAuth()
+  const { isAuthenticated, isAwaitingAccount, dbUser } = useAuth()
   const [query] = useSearchParams()
   const state = query.get('state')
   const challenge = query.get('challenge')
@@ -30,11 +30,10 @@ export function DesktopAuth() {
   }
   const ownPath = `${ROUTES.DESKTOP_AUTH}?${new URLSearchParams({ state, challenge })}`
   if (isAwaitingAccount) return <ServiceAwaited />
-  if (!isAuthenticated) {
-    const email = query.get('email')
-    const to = loginUrlWithNext(ownPath) + (email ? `&email=${encodeURIComponent(email)}` : '')
-    return <Navigate replace to={to} />
-  }
+  const email = query.get('email') ?? ''
+  if (!isAuthenticated) return <Navigate replace to={authPageUrl(ROUTES.LOGIN, { email, next: ownPath })} />
+  if (email && email.toLowerCase() !== dbUser?.email?.toLowerCase())
+    return <Navigate replace to={anotherAccountUrl(ownPath, email)} />
   return <HandOver key={ownPath} state={state} challenge={challenge} ownPath={ownPath} />
 }
 
@@ -51,7 +50,6 @@ function HandOver({ state, challenge, ownPath }: { state: string; challenge: str
     if (link) location.assign(link)
   }, [link])
 
-  const another = new URLSearchParams({ mode: 'add-account', next: ownPath })
   return (
     <AuthPage title="Open Orvel">
       <AuthCard
@@ -64,9 +62,7 @@ function HandOver({ state, challenge, ownPath }: { state: string; challenge: str
             Open Orvel
           </a>
         )}
-        <Link to={`${ROUTES.LOGIN}?${another}`} className={cn('self-center text-sm', authLinkClass)}>
-          Not you? Use another account
-        </Link>
+        <AnotherAccountLink next={ownPath} />
       </AuthCard>
     </AuthPage>
   )

@@ -38,6 +38,12 @@ export function LoginPage() {
   return isAuthenticated && !isAdding ? <SignedInAlready /> : <LoginForm isAdding={isAdding} />
 }
 
+const TEXTS = {
+  first: ['Log in to Orvel', 'Pick up where you left off — your team, threads, and flows.'],
+  adding: ['Add another workspace', 'Use a different email to add another signed-in workspace.'],
+  another: ['Use another account', 'You come back to where you were.'],
+} as const
+
 function LoginForm({ isAdding }: { isAdding: boolean }) {
   const enterAccount = useEnterAccount()
   const interruption = useLocation().state as Interruption | null
@@ -112,6 +118,7 @@ function LoginForm({ isAdding }: { isAdding: boolean }) {
     email: email || givenEmail,
   })
   const shared = { email, isBusy, error: failure?.message }
+  const [heading, intro] = TEXTS[!isAdding ? 'first' : query.has('next') ? 'another' : 'adding']
   return (
     <AuthPage
       title="Log in"
@@ -126,16 +133,7 @@ function LoginForm({ isAdding }: { isAdding: boolean }) {
         </>
       }
     >
-      <AuthCard
-        caption="Welcome back"
-        heading={isAdding ? 'Add another workspace' : 'Log in to Orvel'}
-        intro={
-          reasonToSignIn(query) ??
-          (isAdding
-            ? 'Use a different email to add another signed-in workspace.'
-            : 'Pick up where you left off — your team, threads, and flows.')
-        }
-      >
+      <AuthCard caption="Welcome back" heading={heading} intro={reasonToSignIn(query) ?? intro}>
         {step === 'identifier' && invite && <InvitationNote token={invite} />}
         {step === 'identifier' && (
           <AddressStep

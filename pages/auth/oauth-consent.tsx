@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import { useSearchParams } from 'react-router'
+import { useLocation, useSearchParams } from 'react-router'
 import { useAuth } from '@/core/accounts/auth-provider'
 import { messageOf } from '@/core/message-of'
 import { Button } from '@/ui/button'
@@ -8,6 +8,7 @@ import { Field } from '@/ui/field'
 import { Select, SelectItems } from '@/ui/select'
 import { Skeleton } from '@/ui/skeleton'
 import { Spinner } from '@/ui/spinner'
+import { AnotherAccountLink } from './another-account-link'
 import { AuthCard, AuthPage, FormError } from './auth-layout'
 import { readConsentParams, useOAuthConsent } from './outside-apps'
 
@@ -18,13 +19,14 @@ const APPROVALS = 'orvel:approvals'
 export function OAuthConsent() {
   return (
     <AuthPage title="Connect an app">
-      <Consent />
+      <Consent key={useAuth().activeAccountSessionId} />
     </AuthPage>
   )
 }
 
 function Consent() {
-  const { workspaces, activeWorkspaceId } = useAuth()
+  const { workspaces, activeWorkspaceId, dbUser } = useAuth()
+  const { pathname, search } = useLocation()
   const params = readConsentParams(useSearchParams()[0])
   // Another site could lay its own page over the buttons.
   const isFramed = window.top !== window.self
@@ -57,6 +59,9 @@ function Consent() {
       heading={`Connect ${client_name || 'an unnamed app'} to Orvel`}
       intro={`After you allow it, you'll return to ${redirect_host}. The app chose its own name, so only continue if you started this.`}
     >
+      <p>
+        It will act as <strong className="font-semibold wrap-anywhere">{dbUser?.email || 'you'}</strong>.
+      </p>
       <Field label="Workspace">
         <Select
           value={companyId}
@@ -105,6 +110,7 @@ function Consent() {
           Allow
         </Button>
       </div>
+      <AnotherAccountLink next={pathname + search} />
     </AuthCard>
   )
 }

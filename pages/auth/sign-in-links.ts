@@ -40,6 +40,10 @@ export const loginUrlWithNext = (path: string, ended?: { email: string }): strin
   })
 }
 
+/** For somebody who is signed in: lets them go on to the path as somebody else. */
+export const anotherAccountUrl = (next: string, email?: string): string =>
+  withQuery(ROUTES.LOGIN, { mode: 'add-account', email, next })
+
 /** For somebody who is here without their doing: `ended` in the query of the sign-in page tells why. */
 export const reasonToSignIn = (query: URLSearchParams): string | null => {
   if (!query.has('ended')) return null
@@ -55,8 +59,8 @@ export const reauthLoginUrl = (email: string, companyId?: string): string =>
 /** The sign-in or the sign-up page, taking along what the other one knows. */
 export const authPageUrl = (
   path: string,
-  { mode, invite, email }: { mode?: 'add-account'; invite?: string | null; email?: string | null } = {},
-): string => withQuery(path, { mode, invite, email })
+  query: { mode?: 'add-account'; invite?: string | null; email?: string | null; next?: string } = {},
+): string => withQuery(path, query)
 
 /** Where an invitation is accepted. */
 export const inviteDestination = (inviteToken: string): string =>

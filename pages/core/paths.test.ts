@@ -8,6 +8,7 @@ import {
   isProjectThreadPath,
   isStandaloneSectionPath,
   messageLinkPath,
+  pathInCompany,
   projectIdFromPath,
 } from './paths'
 
@@ -61,6 +62,7 @@ describe('layout of a path', () => {
 it('builds links', () => {
   expect(canvasPath('a b')).toBe('/canvas/a%20b')
   expect(canvasViewPath('c1', 'w 1')).toBe('/canvas/c1/view?company=w%201')
+  expect(pathInCompany('/dms/d1?messageId=m1', 'w')).toBe('/dms/d1?messageId=m1&company=w')
   expect(messageLinkPath({ kind: 'dm', id: 'd1' }, 'm1')).toBe('/dms/d1?messageId=m1')
   expect(messageLinkPath({ kind: 'thread', id: 't1' }, 'm1')).toBe('/threads/t1?messageId=m1')
 })

@@ -124,11 +124,28 @@ export function flowBuilderPath(flowId: string, runs?: FlowRunsOptions): string 
   return `${path}?panel=history${runs.runId ? `&run=${encodeURIComponent(runs.runId)}` : ''}`
 }
 
+const COMPANY_PARAMETER = 'company='
+
+/** The path of a page in that workspace: whoever opens it gets there, whichever workspace is active. */
+export const pathInCompany = (path: string, companyId: string | null | undefined): string =>
+  companyId
+    ? `${path}${path.includes('?') ? '&' : '?'}${COMPANY_PARAMETER}${encodeURIComponent(companyId)}`
+    : path
+
+/** Takes the workspace out of an address's query. */
+export function parseCompany(search: string): { companyId: string | null; search: string } {
+  const companyId = new URLSearchParams(search).get('company') || null
+  const others = search
+    .slice(1)
+    .split('&')
+    .filter((part) => part !== '' && !part.startsWith(COMPANY_PARAMETER))
+  return { companyId, search: others.length > 0 ? `?${others.join('&')}` : '' }
+}
+
 export const canvasPath = (canvasId: string): string => `/canvas/${encodeURIComponent(canvasId)}`
 
-/** The `company` parameter makes the page open in that workspace, whichever one is active. */
 export const canvasViewPath = (canvasId: string, companyId: string): string =>
-  `${canvasPath(canvasId)}/view?company=${encodeURIComponent(companyId)}`
+  pathInCompany(`${canvasPath(canvasId)}/view`, companyId)
 
 export interface MessageLinkTarget {
   kind: 'topic' | 'thread' | 'dm'

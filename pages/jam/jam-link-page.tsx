@@ -15,7 +15,8 @@ import { JamGuestJoin } from './link/jam-guest-join'
 import { JamMemberJoin } from './link/jam-member-join'
 import { JamEnded, UNREACHABLE } from './link/join-call'
 
-export function JamLinkPage() {
+/** `isGuest`: they are signed in, but not to the workspace of the call. */
+export function JamLinkPage({ isGuest = false }) {
   const { token = '' } = useParams()
   const { isAuthenticated, isLoading } = useAuth()
   return (
@@ -23,7 +24,7 @@ export function JamLinkPage() {
       <PageMeta title={withTitleSuffix('Join a jam')} noindex />
       {isLoading ? (
         <OpeningJam />
-      ) : isAuthenticated ? (
+      ) : isAuthenticated && !isGuest ? (
         <MemberLink token={token} />
       ) : (
         <JamGuestJoin token={token} />

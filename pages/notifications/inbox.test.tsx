@@ -4,6 +4,7 @@ import type { ReactElement } from 'react'
 import { Route, Routes, useLocation, useNavigate } from 'react-router'
 import { afterEach, beforeEach, describe, expect, it, onTestFinished, vi } from 'vitest'
 import { useOpenChatSessions } from '@/chat/engine/open-chat-sessions'
+import { authState } from '@/core/accounts/auth-state'
 import { queryClient } from '@/core/query/query-cache'
 import { queryKeys } from '@/core/query/query-keys'
 import { setUserTimeZoneResolver } from '@/core/time-text'
@@ -48,11 +49,14 @@ afterEach(() => {
 
 describe('what has just come', () => {
   const shown: string[] = []
+  let latest: PlayedNotification | undefined
   class PlayedNotification extends EventTarget {
     static permission = 'granted'
+    close = () => {}
     constructor(title: string, { body }: { body: string }) {
       super()
       shown.push(`${title}: ${body}`)
+      latest = this
     }
   }
   const look = (isVisible: boolean, isFocused: boolean) => {
@@ -96,6 +100,24 @@ describe('what has just come', () => {
       'New messageMina: newest',
       ['Workspace: New message\nMina: older', 'Workspace: New message\nMina: newest'],
     ])
+  })
+
+  it('opens where it has come, though the window has gone to another workspace', async () => {
+    look(true, false)
+    const page = showPage(
+      () => {
+        const { pathname, search } = useLocation()
+        return pathname + search
+      },
+      { screen: <InboxActivity /> },
+    )
+    await fill()
+    await fill(
+      notification('a', { kind: 'topic_mention', target_type: 'topic', target_id: 't', message_id: 'm' }),
+    )
+    act(() => authState.setState({ activeWorkspaceId: 'W2' }))
+    act(() => void latest?.dispatchEvent(new Event('click')))
+    expect(page.value()).toBe('/topics/t?messageId=m&company=W')
   })
 
   it('has the connections read anew to which the user has got access', async () => {

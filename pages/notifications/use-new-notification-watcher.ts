@@ -25,7 +25,7 @@ import {
 } from './notification-body'
 import { needsActorResolution } from './notification-kinds'
 import { buildNativeNotificationContent, type NativeNotificationContent } from './notification-texts'
-import { useOpenNotification } from './use-open-notification'
+import { useOpenLater, useOpenNotification } from './use-open-notification'
 import { isWatchedElsewhere, useWatchedHere } from './watched-elsewhere'
 
 export interface IncomingNotification extends NativeNotificationContent {
@@ -81,6 +81,7 @@ export function useNewNotificationWatcher() {
     open(id)
   }
   useNotificationClick(openNotification)
+  const openLater = useOpenLater(openNotification)
   const isActive = useSyncExternalStore(followAttention, hasAttention)
   useAutoRead(isActive)
   const { subscriberId, status, notifications } = useInboxStore()
@@ -95,8 +96,9 @@ export function useNewNotificationWatcher() {
     // The desktop host notifies while no page shows.
     else if (isDesktopApp()) return
     if (hasAttention()) return
+    const onClick = openLater(notification)
     void isWatchedElsewhere(subscriberId).then((isSeen) => {
-      if (!isSeen) showNativeNotification(content, () => openNotification(notification.id), notification.id)
+      if (!isSeen) showNativeNotification(content, onClick, notification.id)
     })
   })
 

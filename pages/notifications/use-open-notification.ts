@@ -1,7 +1,10 @@
 import { useEffect, useRef } from 'react'
 import { NavigationType, useLocation, useNavigate, useNavigationType } from 'react-router'
+import { accountKey, authState } from '@/core/accounts/auth-state'
+import { getCustomAuthSessions } from '@/core/accounts/sessions'
+import { switchAccountSession } from '@/core/accounts/switching'
 import { notificationsApi } from '@/core/endpoints/notifications'
-import { ROUTES } from '@/core/paths'
+import { pathInCompany, ROUTES } from '@/core/paths'
 import { wait } from '@/core/wait'
 import { markNotificationRead } from './inbox'
 import { knownNotifications, useInboxStore } from './inbox-store'
@@ -33,11 +36,14 @@ async function findRunThread({ transactionId }: InboxNotification): Promise<stri
   }
 }
 
+const toldPath = (notification: InboxNotification): string | null =>
+  notificationMessagePath(notification) ?? notificationRunPath(notification)
+
 /** The conversation of which a notification tells. */
 async function findPath(id: string): Promise<string | null> {
   const notification = await findNotification(id)
   if (!notification) return null
-  const path = notificationMessagePath(notification) ?? notificationRunPath(notification)
+  const path = toldPath(notification)
   return path ?? (isRunNotification(notification) ? findRunThread(notification) : null)
 }
 
@@ -65,5 +71,27 @@ export function useOpenNotification(): (id?: string) => void {
       if (path) void navigate(path)
       else useNotificationUiStore.getState().openDetail(id)
     })
+  }
+}
+
+/**
+ * For a notification that the system shows, and that may be clicked when the window has gone to another workspace or
+ * account: it opens where it has come. Nobody opens what belongs to an account that has signed out.
+ */
+export function useOpenLater(open: (id: string) => void): (notification: InboxNotification) => () => void {
+  const navigate = useNavigate()
+  return (notification) => {
+    const [account, companyId] = [accountKey(), authState.getState().activeWorkspaceId]
+    return () => {
+      const isSameAccount = account === accountKey()
+      if (isSameAccount && companyId === authState.getState().activeWorkspaceId) {
+        open(notification.id)
+        return
+      }
+      if (!getCustomAuthSessions().some(({ sessionId }) => sessionId === account)) return
+      if (!isSameAccount) void switchAccountSession(account, companyId ?? undefined)
+      const path = toldPath(notification) ?? `${ROUTES.NOTIFICATIONS}/${encodeURIComponent(notification.id)}`
+      void navigate(pathInCompany(path, companyId))
+    }
   }
 }

@@ -1,6 +1,7 @@
 /** Decide whether a page may show, must wait, or gives way to another path. Redirects leave no history entry. */
-import { type ReactNode, useDeferredValue, useEffect, useMemo, useState } from 'react'
-import { Navigate, useLocation, useSearchParams } from 'react-router'
+import { type ReactNode, useContext, useDeferredValue, useEffect, useMemo, useState } from 'react'
+import { Navigate, UNSAFE_LocationContext as LocationContext, useLocation } from 'react-router'
+import { ForeignWorkspace } from '@/auth/foreign-workspace'
 import { ServiceAwaited } from '@/auth/service-awaited'
 import { loginUrlWithNext } from '@/auth/sign-in-links'
 import type { WantedPage } from '@/auth/wanted-page'
@@ -8,8 +9,9 @@ import { useAuth } from '@/core/accounts/auth-provider'
 import { endedAccount } from '@/core/accounts/auth-state'
 import { getActiveCustomAuthSessionId } from '@/core/accounts/sessions'
 import { decideAppGate } from '@/core/app-gate'
+import { isDesktopApp } from '@/core/desktop/bridge'
 import { readOnboardingResume } from '@/core/onboarding-resume'
-import { ROUTES } from '@/core/paths'
+import { parseCompany, pathInCompany, ROUTES } from '@/core/paths'
 import { FullWindow, RouteLoadingFallback, SigningInMarkerClearer } from './route-loading'
 
 const Waiting = () => (
@@ -51,18 +53,53 @@ const SignedIn = ({ children }: { children: ReactNode }) => (
 export const RequireAuth = ({ children }: { children: ReactNode }) =>
   useMissingAccount() ?? <SignedIn>{children}</SignedIn>
 
-/** Opens the page in the workspace that the `company` parameter names, when the account belongs to it. */
-export function CompanyParamSwitch({ children }: { children: ReactNode }) {
-  const { workspaces, activeWorkspaceId, isSwitchingWorkspace, switchWorkspace } = useAuth()
-  const wanted = useSearchParams()[0].get('company')
-  const membership = workspaces.find((one) => one.company_id === wanted && !one.deactivated)
-  const mustSwitch = Boolean(wanted && membership && activeWorkspaceId !== wanted)
+/** Whoever copies the address hands on where it leads, also to people who are in another workspace. */
+function nameInAddress(companyId: string): void {
+  const { pathname, search, hash } = window.location
+  const named = pathInCompany(pathname + parseCompany(search).search, companyId)
+  // The router needn't know: it finds the parameter when somebody comes back.
+  if (named !== pathname + search) history.replaceState(history.state, '', named + hash)
+}
+
+interface CompanyParamSwitchProps {
+  /** What those see who don't belong to the workspace. */
+  outside?: ReactNode
+  children: ReactNode
+}
+
+/**
+ * Opens the page in the workspace that the address names by its `company` parameter. The page itself doesn't see the
+ * parameter, and the addresses of a browser always have it.
+ */
+export function CompanyParamSwitch({ outside = <ForeignWorkspace />, children }: CompanyParamSwitchProps) {
+  const {
+    isAuthenticated,
+    isSuperAdmin,
+    workspaces,
+    activeWorkspaceId,
+    isSwitchingWorkspace,
+    switchWorkspace,
+  } = useAuth()
+  const given = useContext(LocationContext)
+  const { key } = given.location
+  const { companyId: wanted, search } = parseCompany(given.location.search)
+  const isThere = !wanted || wanted === activeWorkspaceId
+  // Whoever has arrived may go on to another workspace, while the address still names the one that they leave.
+  const [arrival, setArrival] = useState<string>()
+  if (isThere && arrival !== key) setArrival(key)
+  const mustSwitch = isAuthenticated && !isThere && arrival !== key
+  const isMember = workspaces.some(({ company_id, deactivated }) => company_id === wanted && !deactivated)
 
   useEffect(() => {
-    if (mustSwitch && wanted && !isSwitchingWorkspace) switchWorkspace(wanted)
-  }, [mustSwitch, wanted, isSwitchingWorkspace, switchWorkspace])
+    if (mustSwitch && isMember && !isSwitchingWorkspace) switchWorkspace(wanted!)
+  }, [mustSwitch, isMember, wanted, isSwitchingWorkspace, switchWorkspace])
+  useEffect(() => {
+    if (isAuthenticated && isThere && activeWorkspaceId && !isDesktopApp()) nameInAddress(activeWorkspaceId)
+  }, [key, isAuthenticated, isThere, activeWorkspaceId])
 
-  return mustSwitch || isSwitchingWorkspace ? <Waiting /> : children
+  const shown = useMemo(() => ({ ...given, location: { ...given.location, search } }), [given, search])
+  if (mustSwitch && !isSuperAdmin) return isMember ? <Waiting /> : outside
+  return <LocationContext value={isAuthenticated ? shown : given}>{children}</LocationContext>
 }
 
 /** Each change of its state would lead there once more, also while the page is on its way. */

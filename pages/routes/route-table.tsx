@@ -79,8 +79,12 @@ const JamMiniWindow = page(() => import('@/jam/jam-mini-window'), 'JamMiniWindow
 const at = (path: string, element: ReactNode): RouteObject => ({ path, element, caseSensitive: true })
 const redirect = (path: string, to: string) => at(path, <Navigate replace to={to} />)
 const signedIn = (path: string, element: ReactNode) => at(path, <RequireAuth>{element}</RequireAuth>)
-const inWorkspace = (path: string, element: ReactNode) =>
-  at(path, <RequireAppAccess>{element}</RequireAppAccess>)
+const InWorkspace = ({ children }: { children: ReactNode }) => (
+  <CompanyParamSwitch>
+    <RequireAppAccess>{children}</RequireAppAccess>
+  </CompanyParamSwitch>
+)
+const inWorkspace = (path: string, element: ReactNode) => at(path, <InWorkspace>{element}</InWorkspace>)
 
 /** The workspace's layout stays in place while the user moves between these. */
 const workspacePages: RouteObject[] = [
@@ -133,7 +137,12 @@ export const routeTable = (onDesktop: boolean): RouteObject[] => [
   at(ROUTES.RESET_PASSWORD, <ResetPassword />),
   at(ROUTES.AUTH_CALLBACK, <AuthCallbackPage />),
   at(ROUTES.SHARED_CANVAS, <SharedCanvasPage />),
-  at(ROUTES.JAM_LINK, <JamLinkPage />),
+  at(
+    ROUTES.JAM_LINK,
+    <CompanyParamSwitch outside={<JamLinkPage isGuest />}>
+      <JamLinkPage />
+    </CompanyParamSwitch>,
+  ),
   signedIn(ROUTES.SELECT_WORKSPACE, <SelectWorkspacePage />),
   signedIn(ROUTES.OAUTH_CONSENT, <OAuthConsent />),
   signedIn(ROUTES.ONBOARDING, <OrgCheck />),
@@ -142,23 +151,16 @@ export const routeTable = (onDesktop: boolean): RouteObject[] => [
   signedIn(ROUTES.ONBOARDING_SOURCE, <HowHeard />),
   signedIn(ROUTES.ONBOARDING_GOALS, <Goals />),
   signedIn(ROUTES.ONBOARDING_INVITE, <InviteTeam />),
-  signedIn(
-    ROUTES.CANVAS_VIEW,
-    <CompanyParamSwitch>
-      <RequireAppAccess>
-        <CanvasViewPage />
-      </RequireAppAccess>
-    </CompanyParamSwitch>,
-  ),
+  inWorkspace(ROUTES.CANVAS_VIEW, <CanvasViewPage />),
   at(ROUTES.LEGACY_CANVASES, <LegacyCanvasRedirect />),
   at(ROUTES.LEGACY_CANVAS, <LegacyCanvasRedirect />),
   {
     element: (
-      <RequireAppAccess>
+      <InWorkspace>
         <NovuNotificationProvider>
           <Dashboard />
         </NovuNotificationProvider>
-      </RequireAppAccess>
+      </InWorkspace>
     ),
     children: workspacePages,
   },

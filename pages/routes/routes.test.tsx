@@ -206,21 +206,51 @@ describe('guards', () => {
     await expect.poll(hasSigningInMarker).toBe(false)
   })
 
-  it.each([
-    ['w2', ['w2'], false],
-    ['w1', [], true],
-    ['gone', [], true],
-    ['unknown', [], true],
-  ])('opens a page in the workspace %s', (wanted, switched, shows) => {
-    const switchWorkspace = vi.fn<AuthContextValue['switchWorkspace']>()
-    const facts = {
-      ...member,
-      workspaces: [company('w1'), company('w2'), company('gone', true)],
-      switchWorkspace,
+  describe('a page whose address names a workspace', () => {
+    const Inside = () => <p>inside, at {useLocation().search}</p>
+    const open = (wanted: string, changes: Facts = {}) => {
+      const switchWorkspace = vi.fn<AuthContextValue['switchWorkspace']>()
+      const facts = {
+        ...member,
+        workspaces: [company('w1'), company('w2'), company('gone', true)],
+        accountSessions: [],
+        refreshWorkspaces: async () => {},
+        switchWorkspace,
+      }
+      const page = (changes: Facts) =>
+        at(
+          `/canvas/c?a=1&company=${wanted}&b=%20`,
+          { ...facts, ...changes },
+          <CompanyParamSwitch>
+            <Inside />
+          </CompanyParamSwitch>,
+        )
+      const { rerender } = render(page(changes))
+      return { switchWorkspace, goOn: (changes: Facts) => rerender(page(changes)) }
     }
-    show(`/canvas/c/view?company=${wanted}`, facts, <CompanyParamSwitch>inside</CompanyParamSwitch>)
-    expect(switchWorkspace.mock.calls.flat()).toEqual(switched)
-    expect(inside()).toBe(shows)
+    const text = () => document.body.textContent
+
+    it('opens there, and lets the user go on to another one', () => {
+      const { switchWorkspace, goOn } = open('w2')
+      expect(switchWorkspace.mock.calls).toEqual([['w2']])
+      expect(text()).not.toContain('inside')
+      goOn({ activeWorkspaceId: 'w2' })
+      expect(text()).toContain('inside, at ?a=1&b=%20')
+      goOn({ activeWorkspaceId: 'w1' })
+      expect(text()).toContain('inside')
+      expect(switchWorkspace).toHaveBeenCalledOnce()
+    })
+
+    it.each(['gone', 'unknown'])('says so to somebody who is outside of it: %s', (wanted) => {
+      const { switchWorkspace } = open(wanted)
+      expect(text()).toContain('This link leads to another workspace')
+      expect(switchWorkspace).not.toHaveBeenCalled()
+    })
+
+    it('keeps its whole address for somebody who has to sign in first', () => {
+      open('w2', { isAuthenticated: false, workspaces: [] })
+      expect(text()).toContain('company=w2')
+    })
   })
 })
 

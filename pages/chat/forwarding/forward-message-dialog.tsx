@@ -2,8 +2,9 @@ import { Check, Forward, Link as LinkIcon } from 'lucide-react'
 import { type KeyboardEvent, useEffect, useId, useMemo, useRef, useState } from 'react'
 import { useNavigate } from 'react-router'
 import { countText } from '@/core/count-text'
+import { useAuth } from '@/core/accounts/auth-provider'
 import { useDMs, useOrgUsers, useTopics } from '@/core/data/shared-lists'
-import { type MessageLinkTarget, messageLinkPath } from '@/core/paths'
+import { type MessageLinkTarget, messageLinkPath, pathInCompany } from '@/core/paths'
 import { joinReads } from '@/core/query/read-state'
 import type { OrgUser } from '@/core/records'
 import { MemberAvatar } from '@/ui/avatar'
@@ -257,6 +258,8 @@ export function ForwardMessageDialog({
   const [note, setNote] = useState('')
   const { running, failure, run } = useWork()
   const [isCopied, copy] = useCopied()
+  const { activeWorkspaceId } = useAuth()
+  const link = source && pathInCompany(messageLinkPath(source, message.id), activeWorkspaceId)
 
   const submit = async (isStillHere: () => boolean) => {
     const path = await forwardMessage(message.id, chosen, note)
@@ -284,8 +287,8 @@ export function ForwardMessageDialog({
         <>
           <Button
             icon={isCopied ? <Check className="text-success" /> : <LinkIcon />}
-            disabled={!source}
-            onClick={() => source && copy(linkOrigin() + messageLinkPath(source, message.id))}
+            disabled={!link}
+            onClick={() => link && copy(linkOrigin() + link)}
             className="mr-auto"
           >
             {isCopied ? 'Copied' : 'Copy link'}

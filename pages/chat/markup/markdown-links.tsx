@@ -1,12 +1,14 @@
 import { Lock } from 'lucide-react'
 import { type MouseEvent, type ReactNode, useContext } from 'react'
-import { Link, useInRouterContext } from 'react-router'
+import { Link, useInRouterContext, useNavigate } from 'react-router'
 import {
   type MessageLink,
   messageLinkLabel,
   parseMessageLink,
+  parsePageLink,
   useConversationAccess,
 } from '../place/message-links'
+import { useAuth } from '@/core/accounts/auth-provider'
 import { desktopBridge } from '@/core/desktop/bridge'
 import { openInSystemBrowser } from '@/core/desktop/system-browser'
 import { linkChipClass } from '@/ui/text-styles'
@@ -15,8 +17,23 @@ import { MarkdownContext } from './markdown-context'
 const isPlainClick = ({ button, metaKey, ctrlKey, shiftKey, altKey }: MouseEvent): boolean =>
   button === 0 && !metaKey && !ctrlKey && !shiftKey && !altKey
 
+/** Of another workspace the link tells no more than its name, and only to its members. */
+function ForeignLinkChip({ link: { companyId, isMessageLink, path } }: { link: MessageLink }) {
+  const name = useAuth().workspaces.find(({ company_id }) => company_id === companyId)?.company.name
+  return (
+    <Link to={path} className={linkChipClass}>
+      <span className="truncate">
+        {isMessageLink ? 'Message' : 'Conversation'} in {name || 'another workspace'}
+      </span>
+    </Link>
+  )
+}
+
 function MessageLinkChip({ link }: { link: MessageLink }) {
-  const conversation = useConversationAccess(link)
+  const { activeWorkspaceId } = useAuth()
+  const isForeign = Boolean(link.companyId) && link.companyId !== activeWorkspaceId
+  const conversation = useConversationAccess(isForeign ? null : link)
+  if (isForeign) return <ForeignLinkChip link={link} />
   if (conversation?.access === 'denied') {
     return (
       <span className="text-muted-foreground" title="You don't have access to this conversation">
@@ -45,16 +62,37 @@ async function openLink(url: string): Promise<void> {
   await openInSystemBrowser(url)
 }
 
-export function OutsideLink({ href, children }: { href: string; children: ReactNode }) {
+interface OutsideLinkProps {
+  href: string
+  /** In place of what opens any other link. */
+  onFollow?: (() => void) | undefined
+  children: ReactNode
+}
+
+export function OutsideLink({ href, onFollow = () => void openLink(href), children }: OutsideLinkProps) {
   const follow = (event: MouseEvent) => {
     if (!isPlainClick(event)) return
     event.preventDefault()
-    void openLink(href)
+    onFollow()
   }
   return (
     <a href={href} target="_blank" rel="noopener noreferrer" onClick={follow}>
       {children}
     </a>
+  )
+}
+
+/** A link within a page of the application. */
+function InnerLink({ href, children }: { href: string; children: ReactNode }) {
+  const navigate = useNavigate()
+  const link = parseMessageLink(href)
+  if (link) return <MessageLinkChip link={link} />
+  // In the in-app browser nobody is signed in.
+  const path = desktopBridge() ? parsePageLink(href) : null
+  return (
+    <OutsideLink href={href} onFollow={path ? () => void navigate(path) : undefined}>
+      {children}
+    </OutsideLink>
   )
 }
 
@@ -65,6 +103,9 @@ export function MarkdownLink({ href = '', children }: { href?: string; children?
   if (drawn !== null && drawn !== undefined) return drawn
   // An address that leads nowhere safe, or one that is still being written.
   if (href === '') return <span className="markdown-link">{children}</span>
-  const link = isInApp ? parseMessageLink(href) : null
-  return link ? <MessageLinkChip link={link} /> : <OutsideLink href={href}>{children}</OutsideLink>
+  return isInApp ? (
+    <InnerLink href={href}>{children}</InnerLink>
+  ) : (
+    <OutsideLink href={href}>{children}</OutsideLink>
+  )
 }

@@ -2,6 +2,7 @@
 import { ChevronRight, Forward, Lock, MessageCircle } from 'lucide-react'
 import { type ReactNode, useMemo } from 'react'
 import { Link } from 'react-router'
+import { useAuth } from '@/core/accounts/auth-provider'
 import { useNow } from '@/core/clock'
 import { messageLinkPath } from '@/core/paths'
 import type { OrgUser } from '@/core/records'
@@ -99,8 +100,10 @@ function QuoteCard({
 const textOf = (value: unknown): string => (typeof value === 'string' ? value : '')
 
 function LinkedMessageCard({ link, orgUsers }: { link: MessageLink; orgUsers: readonly OrgUser[] }) {
-  const { data: preview } = useMessagePreview(link.messageId ?? '')
-  const access = useConversationAccess(link)
+  const { activeWorkspaceId } = useAuth()
+  const isHere = !link.companyId || link.companyId === activeWorkspaceId
+  const { data: preview } = useMessagePreview((isHere && link.messageId) || '')
+  const access = useConversationAccess(isHere ? link : null)
   if (!preview) return null
   const isAgent = preview.role === 'assistant'
   const sender = findOrgUser(orgUsers, preview.sender_user_id)
@@ -126,7 +129,7 @@ function LinkedMessageCard({ link, orgUsers }: { link: MessageLink; orgUsers: re
   )
 }
 
-/** Those that the viewer may see. */
+/** Those of this workspace that the viewer may see. */
 export function LinkedMessagePreviews({ text, orgUsers }: { text: string; orgUsers: readonly OrgUser[] }) {
   const links = useMemo(() => findMessageLinks(text), [text])
   return links.map((link) => <LinkedMessageCard key={link.messageId} link={link} orgUsers={orgUsers} />)

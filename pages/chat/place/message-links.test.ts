@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 import { expect, it } from 'vitest'
-import { findMessageLinks, messageLinkLabel, parseMessageLink } from './message-links'
+import { findMessageLinks, messageLinkLabel, parseMessageLink, parsePageLink } from './message-links'
 
 const ORIGIN = 'https://app.example'
 const id = '0c4e1c1e-9d7b-4f57-9a51-2f3d6f0a1b2c'
@@ -21,6 +21,10 @@ it.each([
   ],
   [`/p/any/${id}`, { kind: 'thread', id, path: `/p/any/${id}`, isMessageLink: false }],
   [`/p/${id}/main`, { kind: 'project', id, path: `/p/${id}/main`, isMessageLink: false }],
+  [
+    `${ORIGIN}/dms/${id}?messageId=x&company=w`,
+    { kind: 'dm', id, companyId: 'w', path: `/dms/${id}?company=w`, isMessageLink: false },
+  ],
   // Ids go into the paths of requests.
   [
     `${ORIGIN}/dms/${id}?messageId=../../users/me`,
@@ -40,6 +44,16 @@ it.each([
 ])('finds no conversation in %j', (url) => {
   expect(parse(url)).toBeNull()
   expect(parseMessageLink(url, ['null'])).toBeNull()
+})
+
+it.each([
+  [`${ORIGIN}/flows/f1?company=w`, '/flows/f1?company=w'],
+  [`${ORIGIN}/#/canvas/c1`, '/canvas/c1'],
+  [`${ORIGIN}/canvas/c1/view`, null],
+  [`${ORIGIN}/app/integrations/mcp/callback?code=c`, null],
+  ['https://elsewhere.example/flows/f1', null],
+])('opens %s within the application at %s', (url, path) => {
+  expect(parsePageLink(url, [ORIGIN])).toBe(path)
 })
 
 it('finds three messages of a text, each once', () => {

@@ -8,6 +8,7 @@ import { type MessagePreview, messagesApi } from '@/core/endpoints/messages'
 import { projectsApi } from '@/core/endpoints/projects'
 import { threadsApi } from '@/core/endpoints/threads'
 import { topicsApi } from '@/core/endpoints/topics'
+import { parseCompany, pathInCompany } from '@/core/paths'
 import { queryKeys } from '@/core/query/query-keys'
 import { isUuid } from '@/core/uuid'
 
@@ -23,6 +24,8 @@ export interface MessageLink extends ConversationTarget {
   path: string
   isMessageLink: boolean
   messageId?: string
+  /** Where the link names its workspace. */
+  companyId?: string
 }
 
 const FIVE_MINUTES = 5 * 60_000
@@ -52,26 +55,40 @@ const conversationOf = (path: string): ConversationTarget | null => {
   return second === 'main' && isUuid(first) ? { kind: 'project', id: first } : null
 }
 
+/** The path within the application, with its query; null for what leads elsewhere. */
+function pathOfLink(url: string, origins: readonly string[]): string | null {
+  const parsed = url && origins[0] ? parseUrl(url, origins[0]) : null
+  // Addresses of other schemes share the origin "null".
+  if (!parsed || parsed.origin === 'null' || !origins.includes(parsed.origin)) return null
+  return parsed.hash.startsWith('#/') ? parsed.hash.slice(1) : parsed.pathname + parsed.search
+}
+
 export function parseMessageLink(
   url: string,
   origins: readonly string[] = acceptedOrigins(),
 ): MessageLink | null {
-  const parsed = url && origins[0] ? parseUrl(url, origins[0]) : null
-  // Addresses of other schemes share the origin "null".
-  if (!parsed || parsed.origin === 'null' || !origins.includes(parsed.origin)) return null
-  const whole = parsed.hash.startsWith('#/') ? parsed.hash.slice(1) : parsed.pathname + parsed.search
+  const whole = pathOfLink(url, origins)
+  if (whole === null) return null
   const [path = '', ...rest] = whole.split('?')
-  const conversation = conversationOf(path)
-  if (!conversation) return null
+  const target = conversationOf(path)
+  if (!target) return null
 
   const query = rest.join('?')
+  const { companyId } = parseCompany(`?${query}`)
+  const conversation = { ...target, ...(companyId && { companyId }) }
   const messageId = new URLSearchParams(query).get('messageId') ?? ''
   if (messageId === '')
     return { ...conversation, path: query ? `${path}?${query}` : path, isMessageLink: false }
   // A name that is no message's id is dropped: the link still leads to its conversation.
   return isUuid(messageId)
     ? { ...conversation, path: `${path}?${query}`, isMessageLink: true, messageId }
-    : { ...conversation, path, isMessageLink: false }
+    : { ...conversation, path: pathInCompany(path, companyId), isMessageLink: false }
+}
+
+/** The path of a flow or a canvas, which the desktop application opens itself. */
+export function parsePageLink(url: string, origins: readonly string[] = acceptedOrigins()): string | null {
+  const path = pathOfLink(url, origins)
+  return path && /^\/(flows|canvas)\/[^/?]+(\?|$)/.test(path) ? path : null
 }
 
 /** The messages that a text links to, each once. */

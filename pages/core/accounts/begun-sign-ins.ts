@@ -2,10 +2,10 @@
  * Where people have begun to sign in to outside services. They come back from there in a window of its own, or through a
  * link, and may have gone to another workspace or account meanwhile.
  */
-import type { RequestPlace } from '../api/request-place'
+import { type RequestPlace, sendFrom } from '../api/request-place'
 import { isRecord } from '../json-record'
 import { readStoredRecord, writeStoredValue } from '../page-storage'
-import { accountKey, authState, placeOf } from './auth-state'
+import { accountKey, authState, pagePlace, placeOf } from './auth-state'
 
 const STORAGE_KEY = 'orvel:begun-sign-ins'
 /** Many are given up, and tell nobody. */
@@ -22,8 +22,19 @@ export function noteBegunSignIn(authorizeUrl: string): void {
   writeStoredValue('localStorage', STORAGE_KEY, Object.fromEntries(begun))
 }
 
-/** Undefined for one that nobody has noted here. */
-export function takeBegunSignIn(state: string): RequestPlace | undefined {
+/**
+ * Ends the sign-in where it was begun, whichever workspace and account the page shows by now. One that nobody has noted
+ * here belongs to these.
+ */
+export async function endBegunSignIn<Answer>(
+  state: string,
+  end: () => Promise<Answer>,
+): Promise<{ answer: Answer; companyId: string | null }> {
+  const place = takePlace(state) ?? pagePlace()
+  return { answer: await sendFrom(place, end), companyId: place.companyId }
+}
+
+function takePlace(state: string): RequestPlace | undefined {
   const begun = readBegun()
   const place = begun.find(([known]) => known === state)?.[1]
   if (!isRecord(place) || typeof place.account !== 'string' || typeof place.companyId !== 'string')

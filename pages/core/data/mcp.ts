@@ -1,7 +1,5 @@
 import { useCallback } from 'react'
-import { pagePlace } from '../accounts/auth-state'
-import { takeBegunSignIn } from '../accounts/begun-sign-ins'
-import { sendFrom } from '../api/request-place'
+import { endBegunSignIn } from '../accounts/begun-sign-ins'
 import { mcpServersApi } from '../endpoints/mcp-servers'
 import { ANY, outdate } from '../query/other-windows'
 import { queryClient } from '../query/query-cache'
@@ -21,10 +19,11 @@ export const outdateConnectedApps = (): void =>
 
 /** Completes a connection that was begun elsewhere, and announces it. */
 export async function completeMcpOAuth(state: string, code: string, issuer: string): Promise<unknown> {
-  const place = takeBegunSignIn(state) ?? pagePlace()
-  const answer = await sendFrom(place, () => mcpServersApi.completeOAuth(state, code, issuer))
+  const { answer, companyId } = await endBegunSignIn(state, () =>
+    mcpServersApi.completeOAuth(state, code, issuer),
+  )
   // Whoever has gone on meanwhile finds it connected in the next conversation, and in flows.
-  void outdate(queryKeys.integrations.mcpServers(place.companyId))
+  void outdate(queryKeys.integrations.mcpServers(companyId))
   outdateConnectedApps()
   // A channel opened for this alone also reaches the listeners of its own window.
   const channel = new BroadcastChannel(MCP_OAUTH_CHANNEL)

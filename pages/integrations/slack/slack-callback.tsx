@@ -1,7 +1,7 @@
 /** Where Slack sends people back to: it ends the installation. */
 import { Link, Navigate, useSearchParams } from 'react-router'
 import { messageOf } from '@/core/message-of'
-import { ROUTES } from '@/core/paths'
+import { pathInCompany, ROUTES } from '@/core/paths'
 import { buttonClass } from '@/ui/button'
 import { Spinner } from '@/ui/spinner'
 import { NoticeCard } from '../notice-card'
@@ -11,9 +11,11 @@ export function SlackCallback() {
   const [parameters] = useSearchParams()
   const [code, state] = ['code', 'state'].map((name) => parameters.get(name) ?? '') as [string, string]
   const refusal = parameters.get('error')
-  const { data, error, isSuccess } = useSlackInstallCompletion(code, state)
-  if (isSuccess && data !== undefined)
-    return <Navigate replace to={`${ROUTES.INTEGRATIONS}?slack=connected`} />
+  const { data: installed, error } = useSlackInstallCompletion(code, state)
+  if (installed)
+    return (
+      <Navigate replace to={pathInCompany(`${ROUTES.INTEGRATIONS}?slack=connected`, installed.companyId)} />
+    )
 
   const message = () => {
     if (refusal !== null) {

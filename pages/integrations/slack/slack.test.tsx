@@ -1,7 +1,8 @@
 // @vitest-environment happy-dom
 import { cleanup, fireEvent, screen, waitFor } from '@testing-library/react'
-import { Route, Routes } from 'react-router'
+import { Route, Routes, useLocation } from 'react-router'
 import { afterEach, expect, it, vi } from 'vitest'
+import { authState } from '@/core/accounts/auth-state'
 import { PermissionsProvider } from '@/core/permissions'
 import { queryClient } from '@/core/query/query-cache'
 import { playBackend, refuse, showPage } from '@/workspace/testing'
@@ -77,6 +78,23 @@ it.each([{ install_url: INSTALL_URL }, INSTALL_URL])('opens %j in the system bro
   playBackend({ 'GET /slack/install?client=desktop': answer })
   await showPage(useSlack).value().install()
   expect(openExternal).toHaveBeenCalledWith(INSTALL_URL)
+})
+
+it('is connected to the workspace in which that was begun', async () => {
+  const url = `${INSTALL_URL}?state=s1`
+  vi.stubGlobal('desktopBridge', { openExternal: () => Promise.resolve() })
+  playBackend({ 'GET /slack/install?client=desktop': url, 'POST /slack/oauth/complete': {} })
+  const { install } = showPage(useSlack).value()
+  authState.setState({ activeWorkspaceId: 'W2' })
+  await install()
+  const fetched = vi.spyOn(globalThis, 'fetch')
+  const page = showPage(() => useLocation().search, {
+    path: `${CALLBACK}?code=c&state=s1`,
+    screen: <SlackCallback />,
+  })
+  await waitFor(() => expect(page.value()).toBe('?slack=connected&company=W2'))
+  const { headers } = fetched.mock.calls.find(([address]) => String(address).endsWith('/complete'))![1]!
+  expect(new Headers(headers).get('X-Orvel-Company-Id')).toBe('W2')
 })
 
 const card = (

@@ -1,4 +1,5 @@
 /** The workspace's link with Slack, and people's links with their Slack users. */
+import { endBegunSignIn, noteBegunSignIn } from '@/core/accounts/begun-sign-ins'
 import { useWorkspaceQuery } from '@/core/data/workspace-query'
 import { isDesktopApp } from '@/core/desktop/bridge'
 import { openInSystemBrowser } from '@/core/desktop/system-browser'
@@ -16,6 +17,7 @@ export function useSlack() {
   const install = async () => {
     const url = await slackApi.getInstallUrl()
     if (!URL.canParse(url)) throw new Error('Failed to start Slack install')
+    noteBegunSignIn(url)
     if (isDesktopApp()) await openInSystemBrowser(url)
     else window.location.assign(url)
   }
@@ -26,14 +28,14 @@ export function useSlack() {
   return { ...status, install, disconnect }
 }
 
-/** Ends an installation that Slack has sent back. A state is good for one attempt, whatever comes of it. */
+/** Ends an installation that Slack has sent back, and tells for which workspace. A state is good for one attempt, whatever comes of it. */
 export const useSlackInstallCompletion = (code: string, state: string) =>
   useWorkspaceQuery({
     queryKey: (companyId) => queryKeys.integrations.slackInstall(companyId, state),
-    queryFn: async ({ queryKey: [, companyId] }) => {
-      const answer = await slackApi.completeInstall(code, state)
-      await outdate(queryKeys.integrations.slack(companyId as string))
-      return answer
+    queryFn: async () => {
+      const { companyId } = await endBegunSignIn(state, () => slackApi.completeInstall(code, state))
+      await outdate(queryKeys.integrations.slack(companyId))
+      return { companyId }
     },
     enabled: code !== '' && state !== '',
     staleTime: Infinity,

@@ -5,6 +5,7 @@ import { useCallback, useEffect } from 'react'
 import { linkOrigin } from '@/chat/place/message-links'
 import { isDesktopApp, isMacDesktopApp } from '@/core/desktop/bridge'
 import type { JamJoinSession } from '@/core/endpoints/jams'
+import { pathInCompany } from '@/core/paths'
 import type { Jam, JamParticipant } from '@/core/records'
 import { useDarkWindow } from '@/core/theme/theme-mode'
 import { useLatest } from '@/core/use-latest'
@@ -109,7 +110,9 @@ export function JamRoom({
   const isPopup = variant === 'popup'
   useDarkWindow(isPopup)
   const roster = participants ?? jam.participants ?? NOBODY
-  const shareUrl = jam.join_token ? `${linkOrigin()}/j/${jam.join_token}` : undefined
+  const shareUrl = jam.join_token
+    ? linkOrigin() + pathInCompany(`/j/${jam.join_token}`, jam.company_id)
+    : undefined
   const actions: CallActions = { ...given, shareUrl, invite: inviteTarget(jam, roster) }
 
   useDevicesWithinCall()

@@ -2,6 +2,7 @@ import { useEffect } from 'react'
 import { isPolicyAwaitingApproval, toolCallPoliciesOf } from '@/chat/engine/message/policy'
 import { messagesApi } from '@/core/endpoints/messages'
 import { sortThreadsByActivity } from '@/core/threads'
+import { shownWorkspaceId } from '@/workspace/lists/load-target'
 import { activeThreads } from '@/workspace/lists/project-threads'
 import { reviewPendingApprovals } from '@/workspace/lists/thread-marks'
 
@@ -25,7 +26,9 @@ export function useWaitingThreads(areThreadsLoaded: boolean): void {
   useEffect(() => {
     if (!areThreadsLoaded) return undefined
     let isOver = false
-    void reviewPendingApprovals(latestThreadIds(), waitsForApproval, () => !isOver)
+    const companyId = shownWorkspaceId()
+    const isWanted = () => !isOver && shownWorkspaceId() === companyId
+    void reviewPendingApprovals(latestThreadIds(), waitsForApproval, isWanted)
     return () => {
       isOver = true
     }

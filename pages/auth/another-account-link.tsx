@@ -1,0 +1,11 @@
+import { Link } from 'react-router'
+import { cn } from '@/ui/cn'
+import { authLinkClass } from './auth-layout'
+import { anotherAccountUrl } from './sign-in-links'
+
+/** Comes back to the path, as somebody else. */
+export const AnotherAccountLink = ({ next }: { next: string }) => (
+  <Link to={anotherAccountUrl(next)} className={cn('self-center text-sm', authLinkClass)}>
+    Not you? Use another account
+  </Link>
+)
