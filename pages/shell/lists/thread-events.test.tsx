@@ -121,15 +121,17 @@ test('an approval marks its thread until it is given, and counts once', () => {
   expect([unread(), [...value().waiting]]).toEqual([{ b: 1 }, ['a']])
 })
 
-test('which threads wait is asked of those that are marked, and of the latest', async () => {
+test('which threads wait is asked of the latest, and of those that are marked', async () => {
   const { value } = showLists()
-  for (const thread_key of ['given', 'unknown', 'asked again'])
-    company('thread_pending_approval', { thread_key, pending: true })
+  const latest = Array.from({ length: 13 }, (_, place) => `${place}`)
+  const used = ['waiting', 'just given', ...latest, 'given', 'unknown', 'asked again', 'older']
+  const timeOf = (id: string) => new Date(2026, 0, 31 - used.indexOf(id)).toISOString()
   activeThreads.change('P', () => [
-    thread('waiting', { last_message_at: old }),
-    thread('just given', { last_message_at: old }),
+    ...used.map((id) => thread(id, { last_message_at: timeOf(id) })),
     thread('never used'),
   ])
+  for (const thread_key of ['given', 'unknown', 'asked again', 'elsewhere'])
+    company('thread_pending_approval', { thread_key, pending: true })
   const ask = vi.spyOn(messagesApi, 'listThreadToolCalls').mockImplementation(async (thread_key) => {
     if (thread_key === 'unknown') throw new Error('503')
     if (thread_key === 'asked again') company('thread_pending_approval', { thread_key, pending: true })
@@ -139,8 +141,10 @@ test('which threads wait is asked of those that are marked, and of the latest', 
   })
   onTestFinished(() => void vi.restoreAllMocks())
   showPage(() => useWaitingThreads(true))
-  await waitFor(() => expect(ask).toHaveBeenCalledTimes(5))
-  await waitFor(() => expect([...value().waiting]).toEqual(['unknown', 'asked again', 'waiting']))
+  await waitFor(() =>
+    expect([...value().waiting].toSorted()).toEqual(['asked again', 'elsewhere', 'unknown', 'waiting']),
+  )
+  expect(ask.mock.calls.flat()).toEqual(used.filter((id) => id !== 'older'))
 })
 
 test('a message redraws the row of its thread alone', () => {

@@ -4,7 +4,7 @@ import { messagesApi } from '@/core/endpoints/messages'
 import { sortThreadsByActivity } from '@/core/threads'
 import { shownWorkspaceId } from '@/workspace/lists/load-target'
 import { activeThreads } from '@/workspace/lists/project-threads'
-import { reviewPendingApprovals } from '@/workspace/lists/thread-marks'
+import { isPendingApproval, reviewPendingApprovals } from '@/workspace/lists/thread-marks'
 
 /** Each is a request of its own. An agent that waits has spoken last, and rarely long ago. */
 const MOST_ASKED = 15
@@ -12,11 +12,12 @@ const MOST_ASKED = 15
 const waitsForApproval = async (threadId: string): Promise<boolean> =>
   toolCallPoliciesOf(await messagesApi.listThreadToolCalls(threadId)).some(isPolicyAwaitingApproval)
 
-const latestThreadIds = (): string[] =>
+/** The latest, and those that are marked. A mark may also be of another workspace, which can't be asked here. */
+const threadsToAsk = (): string[] =>
   sortThreadsByActivity(Object.values(activeThreads.store.all()).flat())
     .filter((thread) => thread.last_message_at)
-    .slice(0, MOST_ASKED)
     .map(({ id }) => id)
+    .filter((id, place) => place < MOST_ASKED || isPendingApproval(id))
 
 /**
  * Events tell only pages that are open which threads begin to wait for somebody, and which wait no more. So it is asked
@@ -28,7 +29,7 @@ export function useWaitingThreads(areThreadsLoaded: boolean): void {
     let isOver = false
     const companyId = shownWorkspaceId()
     const isWanted = () => !isOver && shownWorkspaceId() === companyId
-    void reviewPendingApprovals(latestThreadIds(), waitsForApproval, isWanted)
+    void reviewPendingApprovals(threadsToAsk(), waitsForApproval, isWanted)
     return () => {
       isOver = true
     }

@@ -27,13 +27,15 @@ export function setThreadPendingApproval(threadId: string, isPending: boolean): 
   pendingApproval.set(threadId, isPending || undefined)
 }
 
-/** For when nobody may have told that a thread has begun to wait, or waits no more: asks about these and all marked ones. */
+export const isPendingApproval = (threadId: string): boolean => pendingApproval.get(threadId) === true
+
+/** For when nobody may have told that one of these threads has begun to wait, or waits no more. */
 export async function reviewPendingApprovals(
   threadIds: readonly string[],
   isWaiting: (threadId: string) => Promise<boolean>,
   isWanted: () => boolean,
 ): Promise<void> {
-  for (const threadId of new Set([...Object.keys(pendingApproval.all()), ...threadIds])) {
+  for (const threadId of threadIds) {
     if (!isWanted()) return
     const told = tellings.get(threadId)
     // One of which that can't be known stays as it is.
