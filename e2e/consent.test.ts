@@ -38,6 +38,29 @@ it('lets an outside app into a workspace, or sends it away', async () => {
   await page.waitForURL(`${BACK_AT_THE_APP}?state=kept&error=access_denied`)
 })
 
+it('names the account that an app gets, and lets the user choose another one', async () => {
+  const [yara, mina] = app.practice.sampleAccounts
+  const page = await app.enter()
+  await page.goto('/login?mode=add-account')
+  await signIn(page, mina!)
+  await page.getByRole('heading', { name: 'Welcome, Mina Kovacs' }).waitFor()
+  const goOnAsYara = () => page.getByRole('button', { name: 'Go on as Yara Olsen' }).click()
+
+  await page.goto(`/oauth/consent?${request}`)
+  await page.getByText(`It will act as ${mina!.email}.`).waitFor()
+  await page.getByRole('link', { name: 'Not you? Use another account' }).click()
+  await goOnAsYara()
+  await page.getByText(`It will act as ${yara!.email}.`).waitFor()
+
+  // The desktop application asks for the account that has to sign in there again.
+  await page.goto(
+    `/auth/desktop?${new URLSearchParams({ state: 's', challenge: 'c'.repeat(43), email: mina!.email })}`,
+  )
+  expect(await page.getByLabel('Email').inputValue()).toBe(mina!.email)
+  await page.getByRole('button', { name: 'Go on as Mina Kovacs' }).click()
+  await page.getByText(`Signed in as ${mina!.email}.`).waitFor()
+})
+
 it('asks nothing inside another page', async () => {
   const page = await app.newPage()
   await page.goto('/login')

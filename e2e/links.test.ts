@@ -40,10 +40,11 @@ it('opens a link of another workspace there, from a message and from the address
   await searchOf(page, 'Harbor Supply').first().waitFor()
   await page.goto(address)
   await page.getByText('The size chart is done too.').first().waitFor()
+  expect(page.url()).toBe(address)
 })
 
 it('says so to somebody outside of the workspace, and lets them go on as somebody who belongs to it', async () => {
-  const [yara, mina] = app.practice.sampleAccounts
+  const [, mina] = app.practice.sampleAccounts
   const page = await app.enter()
   const lumen = [...app.practice.world.companies.values()].find(({ name }) => name === 'Lumen Labs')!
   await page.goto('/login?mode=add-account')
@@ -55,5 +56,4 @@ it('says so to somebody outside of the workspace, and lets them go on as somebod
   await page.getByRole('button', { name: 'Go on as Yara Olsen' }).click()
   await tile(page, 'Lumen Labs').waitFor()
   expect(new URL(page.url()).pathname).toBe('/flows')
-  expect(yara).toBeDefined()
 })

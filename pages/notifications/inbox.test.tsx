@@ -49,14 +49,14 @@ afterEach(() => {
 
 describe('what has just come', () => {
   const shown: string[] = []
-  let latest: PlayedNotification | undefined
+  const played: EventTarget[] = []
   class PlayedNotification extends EventTarget {
     static permission = 'granted'
     close = () => {}
     constructor(title: string, { body }: { body: string }) {
       super()
       shown.push(`${title}: ${body}`)
-      latest = this
+      played.push(this)
     }
   }
   const look = (isVisible: boolean, isFocused: boolean) => {
@@ -116,7 +116,7 @@ describe('what has just come', () => {
       notification('a', { kind: 'topic_mention', target_type: 'topic', target_id: 't', message_id: 'm' }),
     )
     act(() => authState.setState({ activeWorkspaceId: 'W2' }))
-    act(() => void latest?.dispatchEvent(new Event('click')))
+    act(() => void played.at(-1)?.dispatchEvent(new Event('click')))
     expect(page.value()).toBe('/topics/t?messageId=m&company=W')
   })
 

@@ -1,6 +1,6 @@
 /** Decide whether a page may show, must wait, or gives way to another path. Redirects leave no history entry. */
 import { type ReactNode, useContext, useDeferredValue, useEffect, useMemo, useState } from 'react'
-import { Navigate, UNSAFE_LocationContext as LocationContext, useLocation } from 'react-router'
+import { type Location, Navigate, UNSAFE_LocationContext as LocationContext, useLocation } from 'react-router'
 import { ForeignWorkspace } from '@/auth/foreign-workspace'
 import { ServiceAwaited } from '@/auth/service-awaited'
 import { loginUrlWithNext } from '@/auth/sign-in-links'
@@ -54,8 +54,11 @@ export const RequireAuth = ({ children }: { children: ReactNode }) =>
   useMissingAccount() ?? <SignedIn>{children}</SignedIn>
 
 /** Whoever copies the address hands on where it leads, also to people who are in another workspace. */
-function nameInAddress(companyId: string): void {
+function nameInAddress({ key }: Location, companyId: string): void {
   const { pathname, search, hash } = window.location
+  const stored: { key?: string } | null = history.state
+  // The user is on the way to another page.
+  if ((stored?.key ?? 'default') !== key) return
   const named = pathInCompany(pathname + parseCompany(search).search, companyId)
   // The router needn't know: it finds the parameter when somebody comes back.
   if (named !== pathname + search) history.replaceState(history.state, '', named + hash)
@@ -81,8 +84,9 @@ export function CompanyParamSwitch({ outside = <ForeignWorkspace />, children }:
     switchWorkspace,
   } = useAuth()
   const given = useContext(LocationContext)
-  const { key } = given.location
-  const { companyId: wanted, search } = parseCompany(given.location.search)
+  const { location } = given
+  const { key } = location
+  const { companyId: wanted, search } = parseCompany(location.search)
   const isThere = !wanted || wanted === activeWorkspaceId
   // Whoever has arrived may go on to another workspace, while the address still names the one that they leave.
   const [arrival, setArrival] = useState<string>()
@@ -91,11 +95,12 @@ export function CompanyParamSwitch({ outside = <ForeignWorkspace />, children }:
   const isMember = workspaces.some(({ company_id, deactivated }) => company_id === wanted && !deactivated)
 
   useEffect(() => {
-    if (mustSwitch && isMember && !isSwitchingWorkspace) switchWorkspace(wanted!)
+    if (mustSwitch && isMember && !isSwitchingWorkspace) switchWorkspace(wanted)
   }, [mustSwitch, isMember, wanted, isSwitchingWorkspace, switchWorkspace])
   useEffect(() => {
-    if (isAuthenticated && isThere && activeWorkspaceId && !isDesktopApp()) nameInAddress(activeWorkspaceId)
-  }, [key, isAuthenticated, isThere, activeWorkspaceId])
+    if (isAuthenticated && isThere && activeWorkspaceId && !isDesktopApp())
+      nameInAddress(location, activeWorkspaceId)
+  }, [location, isAuthenticated, isThere, activeWorkspaceId])
 
   const shown = useMemo(() => ({ ...given, location: { ...given.location, search } }), [given, search])
   if (mustSwitch && !isSuperAdmin) return isMember ? <Waiting /> : outside

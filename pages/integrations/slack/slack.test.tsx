@@ -93,7 +93,7 @@ it('is connected to the workspace in which that was begun', async () => {
     screen: <SlackCallback />,
   })
   await waitFor(() => expect(page.value()).toBe('?slack=connected&company=W2'))
-  const { headers } = fetched.mock.calls.find(([address]) => String(address).endsWith('/complete'))![1]!
+  const { headers } = fetched.mock.calls.find(([, request]) => request?.method === 'POST')![1]!
   expect(new Headers(headers).get('X-Orvel-Company-Id')).toBe('W2')
 })
 
