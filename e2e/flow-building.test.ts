@@ -132,3 +132,23 @@ it('takes what is written below and above a value that fills the text, and what 
   })
   await expect.poll(stored).toBe(`News: ${String(value)} (dropped) That is all.`)
 })
+
+it('has an agent make a flow that tells somebody and a channel, and they hear it', async () => {
+  const page = await openFlow(await newFlow())
+  const builder = page.getByRole('region', { name: 'AI Builder' })
+  const mention = async (typed: string, name: string) => {
+    await page.keyboard.type(typed)
+    await page.getByRole('option', { name }).first().waitFor()
+    await page.keyboard.press('Enter')
+  }
+  await builder.getByRole('textbox').click()
+  await mention('tell @Min', 'Mina Kovacs')
+  await mention('and post it to #supp', 'support')
+  await page.keyboard.press('Enter')
+  await page.getByRole('button', { name: 'Post it to #support' }).waitFor()
+  await page.getByRole('button', { name: 'Run', exact: true }).click()
+  await page.getByText('Run succeeded').first().waitFor()
+  await page.goto('/')
+  await page.getByTitle('support').first().click()
+  await page.getByText('Hello! This flow has just run.').waitFor()
+})

@@ -29,11 +29,14 @@ export function flowMoves(world: World, conversation: Conversation, message: str
   const flow = flows(world).get(id)
   if (flow?.company_id !== conversation.company_id) return undefined
   if (messagesOf(world, conversation).length === 1) announceBuilder(world, conversation)
-  const { done } = changedFlow(flow, words, surroundingsOf(world, { conversation }))
-  if (done.length === 0) return [say(HELP)]
+  const { done, unaddressed } = changedFlow(flow, words, surroundingsOf(world, { conversation }))
+  const open = unaddressed.map(
+    (name) => ` I don’t know whom to tell with “${name}”: name a channel with #, or somebody with @.`,
+  )
+  if (done.length === 0) return [say(open.join('').trim() || HELP)]
   return [
     { kind: 'think', text: 'I look at the flow as it is, and at what is missing.' },
     tool('flows', { action: 'update', flow_id: id, change: words }, '', { milliseconds: 1800 }),
-    say(`Done: I ${done.join(', ').replace(/, ([^,]*)$/, ' and $1')}.`),
+    say(`Done: I ${done.join(', and ')}.${open.join('')}`),
   ]
 }

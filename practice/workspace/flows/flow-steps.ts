@@ -65,17 +65,28 @@ function structured(schema: unknown, given: string): Record<string, unknown> {
   )
 }
 
-const summary = (given: string): string =>
-  /orders/.test(given)
-    ? `${/"orders":(\d+)/.exec(given)?.[1] ?? 'Some'} orders came in, up 6 %. Returns of the rain jacket doubled: most people say that it runs small.`
-    : `I have read it: ${given.slice(0, 200) || 'there was nothing to read'}.`
+/** What people would say of it. */
+function inWords(value: unknown): string {
+  if (Array.isArray(value)) return value.map(inWords).join('; ')
+  if (typeof value !== 'object' || value === null) return String(value ?? '')
+  const { title } = value as { title?: unknown }
+  if (typeof title === 'string') return title
+  const parts = Object.entries(value).map(([name, part]) => `${name.replaceAll('_', ' ')}: ${inWords(part)}`)
+  return parts.join(', ')
+}
+
+function summary(prompt: string, found: readonly unknown[]): string {
+  const orders = /"orders":(\d+)/.exec(JSON.stringify(found))?.[1]
+  if (orders)
+    return `${orders} orders came in, up 6 %. Returns of the rain jacket doubled: most people say that it runs small.`
+  if (found.length === 0) return `Here it is: ${prompt.replace(/^(write|draft|list)\s+/i, '')}.`
+  return `I have read it: ${inWords(found).slice(0, 200) || 'there was nothing to read'}.`
+}
 
 async function runAgent(context: StepContext, node: FlowNode) {
   const { config, values, tell } = context
   const session_id = newId()
-  const given = valuesIn(text(node.config.prompt), values)
-    .map((value) => (typeof value === 'string' ? value : JSON.stringify(value ?? '')))
-    .join(' ')
+  const found = valuesIn(text(node.config.prompt), values)
   const lines = [
     'Reading what the steps before have found…',
     'Thinking about what matters…',
@@ -85,9 +96,11 @@ async function runAgent(context: StepContext, node: FlowNode) {
     tell({ agent_status: 'running', session_id, live_log: lines.slice(0, place + 1).join('\n') })
     await work(context, 1200)
   }
-  if (config.output_kind === 'structured') return structured(config.output_schema, given)
-  return { response: summary(given), session_id }
+  if (config.output_kind === 'structured') return structured(config.output_schema, found.map(plain).join(' '))
+  return { response: summary(text(config.prompt), found), session_id }
 }
+
+const plain = (value: unknown): string => (typeof value === 'string' ? value : JSON.stringify(value ?? ''))
 
 const compare: Readonly<Record<string, (value: string, operand: string) => boolean>> = {
   '==': (value, operand) => value === operand,
@@ -100,8 +113,6 @@ const compare: Readonly<Record<string, (value: string, operand: string) => boole
   '>=': (value, operand) => Number(value) >= Number(operand),
   '<=': (value, operand) => Number(value) <= Number(operand),
 }
-
-const plain = (value: unknown): string => (typeof value === 'string' ? value : JSON.stringify(value ?? ''))
 
 function chooseBranch({ config }: StepContext) {
   const cases = Array.isArray(config.cases) ? config.cases.map(record) : []

@@ -3,8 +3,8 @@ import type { DmConversation } from '@/core/records'
 import { get, post, put, Refusal, text, texts } from '../http/call'
 import type { CallContext } from '../http/call'
 import {
-  addConversation,
   conversationsOf,
+  directMessagesOf,
   dmRecord,
   renameConversation,
   requireConversation,
@@ -23,15 +23,10 @@ export const dms = [
   post<DmConversation>('/dms', (context) => {
     const { world, userId, body } = context
     const company_id = requireCompany(context)
-    const user_ids = [...new Set([userId, ...texts(body.user_ids)])]
-    if (!user_ids.every((id) => memberOf(world, company_id, id)))
+    const others = texts(body.user_ids)
+    if (!others.every((id) => memberOf(world, company_id, id)))
       throw new Refusal(404, 'One of these people is not in this workspace.')
-    const people = user_ids.toSorted().join()
-    const known = conversationsOf(context, 'dm').find((dm) => dm.user_ids.toSorted().join() === people)
-    if (known) return dmRecord(world, known, userId)
-    const title = text(body.title).trim()
-    const dm = addConversation(world, { company_id, kind: 'dm', title, user_ids, created_by: userId })
-    for (const participant of user_ids) world.announce.toUser(company_id, participant, { type: 'dm_added' })
+    const dm = directMessagesOf(world, company_id, userId, others, text(body.title).trim())
     return dmRecord(world, dm, userId)
   }),
 

@@ -58,6 +58,25 @@ export function addConversation(
   return conversation
 }
 
+/** The direct messages of exactly these people: those that there are, or new ones. */
+export function directMessagesOf(
+  world: World,
+  company_id: string,
+  userId: string,
+  others: readonly string[],
+  title = '',
+): Conversation {
+  const user_ids = [...new Set([userId, ...others])]
+  const people = user_ids.toSorted().join()
+  const known = [...world.conversations.values()].find(
+    (one) => one.kind === 'dm' && one.company_id === company_id && one.user_ids.toSorted().join() === people,
+  )
+  if (known) return known
+  const dm = addConversation(world, { company_id, kind: 'dm', title, user_ids, created_by: userId })
+  for (const participant of user_ids) world.announce.toUser(company_id, participant, { type: 'dm_added' })
+  return dm
+}
+
 /** Conversations of one kind that the caller sees, the latest activity first. */
 export function conversationsOf(context: CallContext, kind: Conversation['kind']): Conversation[] {
   const { world, companyId, userId } = context
