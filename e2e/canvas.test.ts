@@ -47,14 +47,28 @@ test(
     await page.getByRole('button', { name: 'Confirm' }).click()
     await canvas.getByText('1,331').waitFor()
 
-    await page.getByRole('button', { name: 'Edit mode' }).click()
-    await canvas.locator('orvel-pick-marks').waitFor({ state: 'attached' })
-    await canvas.getByRole('heading', { name: "This week's orders" }).click()
+    const pick = async (element: Locator) => {
+      await page.getByRole('button', { name: 'Edit mode' }).click()
+      await canvas.locator('orvel-pick-marks').waitFor({ state: 'attached' })
+      await element.click()
+    }
+    await pick(canvas.getByRole('heading', { name: "This week's orders" }))
     await canvas.getByRole('button', { name: 'Ask agent' }).click()
     await page.getByText(/^Selected h1 · app.jsx:\d+ · v1$/).waitFor()
     await write(page, 'Type your message', 'Call it “Orders, day by day”')
     await page.getByRole('img', { name: 'The selected element' }).waitFor()
     await expect.poll(() => canvas.getByRole('heading').first().textContent()).toBe('Orders, day by day')
+
+    const colours = () =>
+      canvas
+        .locator('.recharts-bar-rectangle path')
+        .evaluateAll((bars) => bars.map((bar) => getComputedStyle(bar).fill))
+    const [green] = await colours()
+    await pick(canvas.locator('.recharts-bar-rectangle').last())
+    await canvas.getByRole('button', { name: 'Ask agent' }).click()
+    await page.getByText(/^Selected .* · v2$/).waitFor()
+    await write(page, 'Type your message', 'Make the bars green')
+    await expect.poll(colours).toEqual(Array.from({ length: 7 }, () => green))
   },
 )
 

@@ -150,5 +150,7 @@ it('has an agent make a flow that tells somebody and a channel, and they hear it
   await page.getByText('Run succeeded').first().waitFor()
   await page.goto('/')
   await page.getByTitle('support').first().click()
-  await page.getByText('Hello! This flow has just run.').waitFor()
+  const told = page.getByText('Hello! This flow has just run.')
+  await told.waitFor()
+  expect(await told.count()).toBe(1)
 })

@@ -151,3 +151,38 @@ test('a flow opens at its trigger, large enough to read, and its cards fill thei
     await expect.poll(look).toEqual({ isReadable: true, isInSight: true, fillsItsPlace: true })
   }
 })
+
+test('a flow has the room until a step is chosen, whose settings move no card that still shows', async () => {
+  const page = await app.enter()
+  await page.setViewportSize({ width: 1440, height: 860 })
+  await page.goto(`/flows/${stableId('flow Answer returns')}`)
+  const panel = page.getByRole('complementary', { name: 'Flow panel' })
+  const card = (id: string) => page.locator(`[data-step=${id}]`)
+  const placeOf = async (id: string) => (await card(id).boundingBox())!
+  /** How much of the window's width is left of the panel. */
+  const room = async () => ((await panel.isVisible()) ? (await panel.boundingBox())!.x : 1440)
+  const isInSight = async (id: string) => {
+    const { x, width } = await placeOf(id)
+    return x > 0 && x + width < (await room())
+  }
+  const areAllInSight = async () =>
+    (await Promise.all(['mail', 'sort', 'wish', 'ask'].map(isInSight))).every(Boolean)
+  await card('ask').waitFor()
+  await expect.poll(areAllInSight).toBe(true)
+  expect(await panel.isVisible()).toBe(false)
+
+  const before = await placeOf('sort')
+  await card('sort').click()
+  await panel.getByRole('textbox', { name: 'Step name' }).waitFor()
+  expect(await placeOf('sort')).toEqual(before)
+
+  // What the panel would lie over comes out from below it, and goes back when that closes.
+  await card('ask').click({ position: { x: 8, y: 20 } })
+  await expect.poll(() => isInSight('ask')).toBe(true)
+  await page.getByRole('button', { name: 'Close flow panel' }).click()
+  await expect.poll(areAllInSight).toBe(true)
+
+  await page.setViewportSize({ width: 1000, height: 860 })
+  await page.getByRole('button', { name: '3 more steps' }).click()
+  await expect.poll(() => isInSight('ask')).toBe(true)
+})

@@ -1,6 +1,7 @@
 import { Play, Save, Square } from 'lucide-react'
 import { Navigate, useParams } from 'react-router'
 import { errorStatus } from '@/core/api/errors'
+import type { FlowRecord } from '@/core/endpoints/flows'
 import { ROUTES } from '@/core/paths'
 import { Button } from '@/ui/button'
 import { EmptyState, FailureState, LoadingNote } from '@/ui/states'
@@ -11,7 +12,7 @@ import { FlowCanvasRoot } from './diagram/flow-canvas'
 import { AiPanelPlace, useAiPanel } from './page/ai-panel-place'
 import { BuilderArmSwitch } from './page/builder-arm-switch'
 import { FlowSaveStateBadge, FlowTitle } from './page/flow-title'
-import { PropertiesPanel, useFlowPanelTab } from './page/properties-panel'
+import { PropertiesPanel, useFlowPanel } from './page/properties-panel'
 import { SaveErrorBanner } from './page/save-error-banner'
 import { useBuilderKeys } from './page/use-builder-keys'
 import { useLinkedRun } from './page/use-linked-run'
@@ -31,22 +32,25 @@ function SaveButton() {
 
 function FlowBuilder({ flowId }: { flowId: string }) {
   const { flow, isShown, failure, retry } = useOpenedFlow(flowId)
-  useLinkedRun(flowId)
-  useBuilderKeys()
-  const runs = useRunControl(flowId, {
-    onInvalidStep: (nodeId) => {
-      useFlowBuilderStore.getState().selectNode(nodeId)
-      setTab('config')
-    },
-  })
-  const [tab, setTab] = useFlowPanelTab(runs.isRunning)
-  const aiPanel = useAiPanel()
-
   // Whatever was built on a flow that isn't there would be lost.
   if (errorStatus(failure) === 404)
     return <EmptyState title="Flow not found" description="It may have been deleted." />
   if (failure) return <FailureState title="Couldn't load the flow" onRetry={retry} />
   if (!isShown) return <LoadingNote className="m-auto">Loading flow...</LoadingNote>
+  return <OpenedFlowBuilder flowId={flowId} flow={flow} />
+}
+
+function OpenedFlowBuilder({ flowId, flow }: { flowId: string; flow: FlowRecord | undefined }) {
+  useLinkedRun(flowId)
+  useBuilderKeys()
+  const runs = useRunControl(flowId, {
+    onInvalidStep: (nodeId) => {
+      useFlowBuilderStore.getState().selectNode(nodeId)
+      panel.setTab('config')
+    },
+  })
+  const panel = useFlowPanel(runs.isRunning)
+  const aiPanel = useAiPanel()
   return (
     <div className="flex min-h-0 flex-1 flex-col">
       <TopBar>
@@ -73,18 +77,16 @@ function FlowBuilder({ flowId }: { flowId: string }) {
       </TopBar>
       {runs.dialog}
       <SaveErrorBanner />
-      <div className="relative flex min-h-0 flex-1">
-        <div ref={aiPanel.roomRef} className="relative min-w-0 flex-1">
-          <FlowCanvasRoot
-            aiPanelOpen={aiPanel.isOpen}
-            onAiPanelToggle={aiPanel.toggle}
-            overlayInset={aiPanel.inset}
-          />
-          <AiPanelPlace flowId={flowId} panel={aiPanel} />
-        </div>
+      <div ref={aiPanel.roomRef} className="relative min-h-0 flex-1">
+        <FlowCanvasRoot
+          aiPanelOpen={aiPanel.isOpen}
+          onAiPanelToggle={aiPanel.toggle}
+          overlayInset={aiPanel.inset}
+          panelInset={panel.inset}
+        />
+        <AiPanelPlace flowId={flowId} panel={aiPanel} />
         <PropertiesPanel
-          tab={tab}
-          onTabChange={setTab}
+          panel={panel}
           history={
             <FlowRunHistory
               flowId={flowId}

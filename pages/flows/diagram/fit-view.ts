@@ -9,22 +9,35 @@ import {
   type Viewport,
 } from '@xyflow/react'
 import { useCallback, useLayoutEffect, useRef } from 'react'
+import { useLatest } from '@/core/use-latest'
 import { useFlowBuilderStore } from '../builder/flow-store'
 import { isBranchStubOf, type LayoutDirection } from './canvas-sizes'
 
 /** At each side. */
-const MARGIN = { x: 32, y: 64 }
-const EASE_MS = 200
+export const MARGIN = { x: 32, y: 64 }
+/** Between a card that has come into view and what covers the rest. */
+const EDGE = 16
+export const EASE_MS = 200
 const SETTLE_MS = 50
 /** Cards can be read with ease. */
 const READABLE_ZOOM = 0.9
+/** They still can, which is worth it for seeing all of them. */
+const LEAST_ZOOM = 0.8
 /** What stands behind a last step, for adding another. */
 const HANDLE_ROOM = 76
 
-/** The whole flow where it can be read; else its beginning. `overlayInset` is covered at the left. Gives what it shows. */
-export function useFitFlowView(overlayInset: number) {
+/** How much of the canvas panels lie over. */
+export interface Covered {
+  left: number
+  right: number
+}
+
+/** The whole flow where it can be read; else its beginning. Gives what it shows. */
+export function useFitFlowView({ left: coveredLeft, right }: Covered) {
   const store = useStoreApi()
   const { setViewport } = useReactFlow()
+  // What comes and goes with a chosen step moves nothing by itself.
+  const getCoveredRight = useLatest(right)
   return useCallback(
     (duration = EASE_MS, leastZoom = 0) => {
       const { nodes, width, height, minZoom } = store.getState()
@@ -34,15 +47,14 @@ export function useFitFlowView(overlayInset: number) {
       const bounds = getNodesBounds(nodes)
       const across = bounds.width + (runsAcross ? HANDLE_ROOM : 0)
       const down = bounds.height + (runsAcross ? 0 : HANDLE_ROOM)
-      const room = width - overlayInset
-      const { x, y, zoom } = getViewportForBounds(
-        { ...bounds, width: across, height: down },
-        room,
-        height,
-        Math.max(minZoom, leastZoom),
-        1,
-        { x: `${MARGIN.x}px`, y: `${MARGIN.y}px` },
-      )
+      const room = width - coveredLeft - getCoveredRight()
+      const viewAt = (least: number, most: number) =>
+        getViewportForBounds({ ...bounds, width: across, height: down }, room, height, least, most, {
+          x: `${MARGIN.x}px`,
+          y: `${MARGIN.y}px`,
+        })
+      const whole = viewAt(minZoom, 1)
+      const { x, y, zoom } = whole.zoom < leastZoom ? viewAt(READABLE_ZOOM, READABLE_ZOOM) : whole
       const left = start.position.x * zoom
       const top = start.position.y * zoom
       const beginning = runsAcross
@@ -50,35 +62,52 @@ export function useFitFlowView(overlayInset: number) {
         : { x: room / 2 - left - ((start.width ?? 0) * zoom) / 2, y: MARGIN.y - top }
       const shown = {
         zoom,
-        x: overlayInset + (across * zoom > room - 2 * MARGIN.x ? beginning.x : x),
+        x: coveredLeft + (across * zoom > room - 2 * MARGIN.x ? beginning.x : x),
         y: down * zoom > height - 2 * MARGIN.y ? beginning.y : y,
       }
       void setViewport(shown, { duration })
       return shown
     },
-    [overlayInset, setViewport, store],
+    [coveredLeft, getCoveredRight, setViewport, store],
   )
+}
+
+/** What the canvas shows of itself. As long as it does, nobody has moved it. */
+export class OwnView {
+  private view: Viewport | undefined
+
+  take(view: Viewport | undefined): void {
+    this.view = view
+  }
+
+  /** Also before there is any. */
+  isShown({ x, y, zoom }: Viewport): boolean {
+    const { view } = this
+    return !view || (Math.abs(view.x - x) + Math.abs(view.y - y) < 1 && Math.abs(view.zoom - zoom) < 0.001)
+  }
 }
 
 interface FitViewOnLayoutChangeProps {
   layoutDir: LayoutDirection
-  overlayInset: number
+  covered: Covered
+  ownView: OwnView
 }
 
-const isSameView = (one: Viewport, other: Viewport): boolean =>
-  Math.abs(one.x - other.x) + Math.abs(one.y - other.y) < 1 && Math.abs(one.zoom - other.zoom) < 0.001
-
-/** Shows the flow anew when it begins to run another way or an agent has changed it, and as long as nobody has moved it, when its room changes. */
-export function FitViewOnLayoutChange({ layoutDir, overlayInset }: FitViewOnLayoutChangeProps) {
-  const fit = useFitFlowView(overlayInset)
+/**
+ * Shows the flow anew when it begins to run another way or an agent has changed it, and as long as nobody has moved it,
+ * when its room changes. Beside the panel at the right it stays where it is, and comes back when that closes.
+ */
+export function FitViewOnLayoutChange({ layoutDir, covered, ownView }: FitViewOnLayoutChangeProps) {
+  const fit = useFitFlowView(covered)
   const { getViewport } = useReactFlow()
   const flowId = useFlowBuilderStore((state) => state.flowId)
   const agentEdits = useFlowBuilderStore((state) => state.past.length)
+  const hasPanel = covered.right > 0
   const fitted = useRef<{
     flowId: string | null
     agentEdits: number
     direction: LayoutDirection
-    view: Viewport | undefined
+    room: string
   }>(undefined)
   /** Empty until it is known, and there is something to show. */
   const room = useStore(({ nodes, width, height }) =>
@@ -88,42 +117,48 @@ export function FitViewOnLayoutChange({ layoutDir, overlayInset }: FitViewOnLayo
     if (!room) return undefined
     const last = fitted.current?.flowId === flowId ? fitted.current : undefined
     const isTurned = last?.direction !== layoutDir || last.agentEdits !== agentEdits
-    if (!isTurned && last.view && !isSameView(last.view, getViewport())) return undefined
+    if (!isTurned && (hasPanel || !ownView.isShown(getViewport()))) return undefined
     const show = (duration: number) => {
-      fitted.current = { flowId, agentEdits, direction: layoutDir, view: fit(duration, READABLE_ZOOM) }
+      fitted.current = { flowId, agentEdits, direction: layoutDir, room }
+      ownView.take(fit(duration, LEAST_ZOOM))
     }
     if (!fitted.current) show(0)
     // The canvas has the cards of another flow or layout a little later.
-    const timer = setTimeout(() => show(last && isTurned ? EASE_MS : 0), SETTLE_MS)
+    const timer = setTimeout(() => show(last?.room === room ? EASE_MS : 0), SETTLE_MS)
     return () => clearTimeout(timer)
-  }, [room, flowId, agentEdits, layoutDir, fit, getViewport])
+  }, [room, flowId, agentEdits, layoutDir, hasPanel, fit, getViewport, ownView])
   return null
 }
 
-/** Moves the canvas as little as it takes to have a card in view, with the button behind it and its empty branches. */
-export function useRevealNode(overlayInset: number) {
+/**
+ * Moves the canvas as little as it takes to have a card in view; not at all where it is. `withNext`: so that one can go
+ * on behind it, and on its empty branches.
+ */
+export function useRevealNode({ left: coveredLeft, right: coveredRight }: Covered, ownView: OwnView) {
   const store = useStoreApi()
   const { getViewport, setViewport } = useReactFlow()
   return useCallback(
-    (id: string) => {
+    (id: string, withNext = false) => {
       const { nodeLookup, width, height } = store.getState()
       if (!nodeLookup.has(id)) return
       const { x, y, zoom } = getViewport()
-      const ids = [id, ...[...nodeLookup.keys()].filter((one) => isBranchStubOf(id, one))]
+      const ids = [id, ...(withNext ? [...nodeLookup.keys()].filter((one) => isBranchStubOf(id, one)) : [])]
       const { x: left, y: top, width: across, height: down } = getNodesBounds(ids, { nodeLookup })
       const shift = (start: number, size: number, from: number, to: number) =>
         Math.max(from - start, 0) || Math.min(to - (start + size), 0)
-      const room = 96
+      const room = withNext ? 96 : 0
       const moveAcross = shift(
         left * zoom + x,
         (across + room) * zoom,
-        MARGIN.x + overlayInset,
-        width - MARGIN.x,
+        coveredLeft + EDGE,
+        width - coveredRight - EDGE,
       )
-      const moveDown = shift(top * zoom + y, (down + room / 2) * zoom, MARGIN.y, height - MARGIN.y)
-      if (moveAcross || moveDown)
-        void setViewport({ x: x + moveAcross, y: y + moveDown, zoom }, { duration: EASE_MS })
+      const moveDown = shift(top * zoom + y, (down + room / 2) * zoom, MARGIN.y, height - EDGE)
+      if (!moveAcross && !moveDown) return
+      const view = { x: x + moveAcross, y: y + moveDown, zoom }
+      if (ownView.isShown({ x, y, zoom })) ownView.take(view)
+      void setViewport(view, { duration: EASE_MS })
     },
-    [getViewport, overlayInset, setViewport, store],
+    [getViewport, coveredLeft, coveredRight, ownView, setViewport, store],
   )
 }

@@ -13,7 +13,7 @@ import type { ReactNode } from 'react'
 import { cn } from '@/ui/cn'
 import { Tooltip } from '@/ui/tooltip'
 import type { LayoutDirection } from './canvas-sizes'
-import { useFitFlowView } from './fit-view'
+import { type Covered, useFitFlowView } from './fit-view'
 
 export type InteractionMode = 'select' | 'grab'
 
@@ -65,7 +65,7 @@ interface FlowCanvasToolbarProps {
   onInteractionModeChange: (mode: InteractionMode) => void
   aiPanelOpen?: boolean | undefined
   onAiPanelToggle?: (() => void) | undefined
-  overlayInset: number
+  covered: Covered
 }
 
 const EASE = { duration: 200 }
@@ -77,11 +77,11 @@ export function FlowCanvasToolbar({
   onInteractionModeChange,
   aiPanelOpen = false,
   onAiPanelToggle,
-  overlayInset,
+  covered,
 }: FlowCanvasToolbarProps) {
   const { zoomIn, zoomOut, zoomTo } = useReactFlow()
   const { zoom } = useViewport()
-  const fit = useFitFlowView(overlayInset)
+  const fit = useFitFlowView(covered)
   const isAcross = layoutDir === 'LR'
   return (
     <div

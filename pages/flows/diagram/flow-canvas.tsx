@@ -7,7 +7,7 @@ import {
   useStoreApi,
 } from '@xyflow/react'
 import '@xyflow/react/dist/base.css'
-import { useCallback, useEffect, useState } from 'react'
+import { type ReactNode, useCallback, useEffect, useMemo, useState } from 'react'
 import { cn } from '@/ui/cn'
 import { useFlowBuilderStore } from '../builder/flow-store'
 import { edgesFrom, findNode } from '../graph/read-graph'
@@ -17,13 +17,14 @@ import { flowNodeBranches, isBranchingNodeType } from '../steps/step-kinds'
 import { CanvasKeys, focusStep } from './canvas-keys'
 import { LockNotice, RunBanner } from './canvas-notices'
 import { isBranchStub, isJoinEnd, type LayoutDirection } from './canvas-sizes'
-import { FitViewOnLayoutChange, useRevealNode } from './fit-view'
+import { type Covered, FitViewOnLayoutChange, OwnView, useRevealNode } from './fit-view'
 import { FlowButtonEdge } from './flow-button-edge'
 import './flow-canvas.css'
 import { FlowCanvasToolbar, type InteractionMode } from './flow-canvas-toolbar'
 import { FlowLayoutDirectionProvider, readLayoutDirection, storeLayoutDirection } from './layout-direction'
 import type { CanvasEdge, CanvasNode } from './layout-flow-graph'
 import { flowNodeCardTypes } from './node-cards'
+import { OutOfSight } from './out-of-sight'
 import { useFlowPicture } from './use-flow-picture'
 
 interface FlowCanvasProps {
@@ -32,6 +33,8 @@ interface FlowCanvasProps {
   onAiPanelToggle?: () => void
   /** How much of the canvas a panel covers at its left. */
   overlayInset?: number
+  /** The same at its right. */
+  panelInset?: number
   /** Fixes the direction, which is not remembered then. */
   forcedLayoutDir?: LayoutDirection
 }
@@ -83,14 +86,14 @@ export function placePickedStep(template: StepTemplate): string | null {
 }
 
 /** Shows the step that was just added, and lets the keyboard go on from there. */
-function useNewStep(overlayInset: number) {
+function useNewStep(covered: Covered, ownView: OwnView) {
   const [added, setAdded] = useState<{ id: string } | null>(null)
-  const reveal = useRevealNode(overlayInset)
+  const reveal = useRevealNode(covered, ownView)
   useEffect(() => {
     if (!added) return undefined
     // The canvas knows of the step when it has drawn itself.
     const frame = requestAnimationFrame(() => {
-      reveal(added.id)
+      reveal(added.id, true)
       focusStep(added.id)
       setAdded(null)
     })
@@ -111,10 +114,31 @@ function PickerAtItsPlace({ onAdded }: { onAdded: (step: { id: string }) => void
   return <StepPicker {...position} onPick={pick} onClose={closePicker} />
 }
 
+/** Over the middle of what can be seen. It gives way to the panel at the right only where that would cover it. */
+const Centred = ({
+  covered: { left, right },
+  className,
+  children,
+}: {
+  covered: Covered
+  className: string
+  children: ReactNode
+}) => (
+  <div
+    style={{ paddingLeft: left }}
+    className={cn('pointer-events-none absolute inset-x-0 z-5 flex justify-center', className)}
+  >
+    <span className="flex-1" />
+    <div className="pointer-events-auto">{children}</div>
+    <span className="flex-1" style={{ minWidth: right }} />
+  </div>
+)
+
 export function FlowCanvas({
   aiPanelOpen,
   onAiPanelToggle,
   overlayInset = 0,
+  panelInset = 0,
   forcedLayoutDir,
 }: FlowCanvasProps) {
   const readOnly = useFlowBuilderStore((state) => state.readOnly)
@@ -128,7 +152,9 @@ export function FlowCanvas({
   const [mode, setMode] = useState<InteractionMode>('select')
   const isGrabbing = readOnly || mode === 'grab'
   const picture = useFlowPicture(direction)
-  const { reveal, setAdded } = useNewStep(overlayInset)
+  const covered = useMemo(() => ({ left: overlayInset, right: panelInset }), [overlayInset, panelInset])
+  const [ownView] = useState(() => new OwnView())
+  const { reveal, setAdded } = useNewStep(covered, ownView)
   // What it is selected by may be elsewhere: a run that waits for its settings.
   const selected = useFlowBuilderStore((state) => state.selectedNodeId)
   const canvas = useStoreApi()
@@ -145,7 +171,6 @@ export function FlowCanvas({
     closePicker()
   }, [])
   const isLocked = readOnly && onAiPanelToggle !== undefined
-  const centred = 'pointer-events-none absolute inset-x-0 z-5 flex justify-center *:pointer-events-auto'
   return (
     <FlowLayoutDirectionProvider value={direction}>
       <div className="flow-canvas relative size-full">
@@ -176,11 +201,11 @@ export function FlowCanvas({
             proOptions={NO_ATTRIBUTION}
           >
             <Background gap={20} size={1} />
-            <FitViewOnLayoutChange layoutDir={direction} overlayInset={overlayInset} />
+            <FitViewOnLayoutChange layoutDir={direction} covered={covered} ownView={ownView} />
           </ReactFlow>
         </CanvasKeys>
         {!readOnly && (
-          <div className={cn(centred, 'top-3')} style={{ paddingLeft: overlayInset }}>
+          <Centred covered={covered} className="top-3">
             <FlowCanvasToolbar
               layoutDir={direction}
               onLayoutDirChange={setChosenDir}
@@ -188,14 +213,15 @@ export function FlowCanvas({
               onInteractionModeChange={setMode}
               aiPanelOpen={aiPanelOpen}
               onAiPanelToggle={onAiPanelToggle}
-              overlayInset={overlayInset}
+              covered={covered}
             />
-          </div>
+          </Centred>
         )}
+        <OutOfSight covered={covered} />
         {(isLocked || hasRun) && (
-          <div className={cn(centred, 'bottom-4')} style={{ paddingLeft: overlayInset }}>
+          <Centred covered={covered} className="bottom-4">
             {isLocked ? <LockNotice /> : <RunBanner />}
-          </div>
+          </Centred>
         )}
       </div>
       {!readOnly && <PickerAtItsPlace onAdded={setAdded} />}

@@ -24,6 +24,7 @@ import {
   NODE_WIDTH,
   STUB_SIZE,
 } from './canvas-sizes'
+import { templateInWords } from '../variables/variable-path'
 import { type ItemToPlace, type Place, placeSteps } from './place-steps'
 
 /** All that a card shows of its step. Which members there are depends on the kind of card. */
@@ -293,6 +294,7 @@ function outlineOf(graph: FlowGraph, statuses: Statuses, direction: LayoutDirect
 
 /** What the cards say beside the steps' own settings. */
 interface Surroundings {
+  graph: FlowGraph
   providers: ReadonlyMap<string, FlowProvider>
   triggers: readonly FlowTriggerProvider[]
   places: PlaceNames
@@ -318,8 +320,10 @@ function cardOf(node: FlowNode, surroundings: Surroundings): Partial<NodeCardDat
   const { card, name } = stepKind(node.type)
   if (card.kind === 'triggerNode') return triggerCard(node, node.config, surroundings)
   const { provider } = actionRefOf(node)
-  if (card.kind !== 'actionNode')
-    return { subtitle: card.subtitle?.(node.config, surroundings.places) ?? name }
+  if (card.kind !== 'actionNode') {
+    const settings = card.subtitle?.(node.config, surroundings.places)
+    return { subtitle: settings === undefined ? name : templateInWords(settings, surroundings.graph) }
+  }
   const app = surroundings.providers.get(provider ?? '')
   return { subtitle: app?.label ?? provider, logoUrl: app?.logoUrl }
 }
@@ -336,7 +340,7 @@ export function layoutFlowGraph(
   places: PlaceNames = new Map(),
 ): FlowPicture {
   const { boxes, joined, extras, edges } = outlineOf(graph, statuses, direction)
-  const surroundings = { providers, triggers, places }
+  const surroundings = { graph, providers, triggers, places }
   const cards = graph.nodes.map((node): Node<NodeCardData> => {
     const { kind } = stepKind(node.type).card
     return {

@@ -26,6 +26,17 @@ interface OutputStructureEditorProps {
 
 const DEEPEST = 3
 
+/** What people call the types of a schema. */
+const TYPE_NAMES: Readonly<Record<FieldType, string>> = {
+  string: 'Text',
+  number: 'Number',
+  integer: 'Whole number',
+  boolean: 'Yes or no',
+  object: 'Fields',
+  array: 'List',
+  any: 'Anything',
+}
+
 function withType(field: SchemaField, type: FieldType): SchemaField {
   const { children, itemType, ...rest } = field
   if (type === 'object') return { ...rest, type, children: children ?? [] }
@@ -64,9 +75,9 @@ export function OutputStructureEditor({ fields, onChange, label, depth = 0 }: Ou
               label="Type"
               value={field.type}
               onValueChange={(type) => replace(place, withType(field, type))}
-              className="w-24"
+              className="w-32"
             >
-              <SelectItems of={OUTPUT_FIELD_TYPES} />
+              <SelectItems of={OUTPUT_FIELD_TYPES.map((type) => [type, TYPE_NAMES[type]])} />
             </Select>
             {field.type === 'array' && (
               <Select
@@ -74,9 +85,11 @@ export function OutputStructureEditor({ fields, onChange, label, depth = 0 }: Ou
                 value={field.itemType ?? 'string'}
                 onValueChange={(type) => replace(place, withItemType(field, type))}
                 placeholder="item type"
-                className="w-26"
+                className="w-36"
               >
-                <SelectItems of={OUTPUT_ITEM_TYPES.map((type) => [type, `${type}[]`])} />
+                <SelectItems
+                  of={OUTPUT_ITEM_TYPES.map((type) => [type, `of ${TYPE_NAMES[type].toLowerCase()}`])}
+                />
               </Select>
             )}
             <div className="ml-1 text-sm">
@@ -84,7 +97,7 @@ export function OutputStructureEditor({ fields, onChange, label, depth = 0 }: Ou
                 checked={field.required}
                 onCheckedChange={(required) => replace(place, { ...field, required })}
               >
-                <span title="Required">req</span>
+                Required
               </Switch>
             </div>
             <span className="ml-auto flex">

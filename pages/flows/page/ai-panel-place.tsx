@@ -2,6 +2,7 @@ import { useCallback, useState } from 'react'
 import { readStored, writeStored } from '@/core/page-storage'
 import { PanelResizeRail } from '@/ui/panel-resize-rail'
 import { useStoredWidth } from '@/workspace/use-stored-width'
+import { useFlowBuilderStore } from '../builder/flow-store'
 import { FlowAiBuilderPanel } from '../ai-builder/flow-ai-builder-panel'
 
 const OPEN_KEY = 'flow-builder-ai-panel-open'
@@ -12,9 +13,14 @@ const GAP = 12
 /** With less beside it, the panel lies over the canvas, and only once somebody has asked for it. */
 const LEAST_CANVAS_WIDTH = 340
 
+const isUnbuilt = (): boolean => useFlowBuilderStore.getState().graph.nodes.length <= 1
+
 /** The panel over the left side of the canvas: where it is, and how much of the canvas it leaves. */
 export function useAiPanel() {
-  const [isOpen, setOpen] = useState(() => (readStored('localStorage', OPEN_KEY) ?? '1') === '1')
+  // Whoever has never opened or closed it sees it beside a flow that is yet to be built; a built one has the room.
+  const [isOpen, setOpen] = useState(
+    () => (readStored('localStorage', OPEN_KEY) ?? (isUnbuilt() ? '1' : '0')) === '1',
+  )
   // It stays when it is closed: the agent goes on, and its lock with it.
   const [wasOpened, setWasOpened] = useState(isOpen)
   const [mayCover, setMayCover] = useState(false)

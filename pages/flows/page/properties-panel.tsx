@@ -1,8 +1,9 @@
-import { ChevronLeft, History, Play, SlidersHorizontal } from 'lucide-react'
+import { ChevronLeft, History, ListChecks, SlidersHorizontal, X } from 'lucide-react'
 import { type ReactNode, useState } from 'react'
 import { useSearchParams } from 'react-router'
 import { Button } from '@/ui/button'
 import { cn } from '@/ui/cn'
+import { IconButton } from '@/ui/icon-button'
 import { PanelResizeRail } from '@/ui/panel-resize-rail'
 import { Tab, TabList, TabPanel, Tabs } from '@/ui/tabs'
 import { SidePanelPortal } from '@/workspace/layout-slots'
@@ -19,7 +20,7 @@ const TABS_WIDTH = 136
 
 const TABS = [
   { tab: 'config', label: 'Step', icon: <SlidersHorizontal /> },
-  { tab: 'execution', label: 'Run', icon: <Play /> },
+  { tab: 'execution', label: 'Run', icon: <ListChecks /> },
   { tab: 'history', label: 'History', icon: <History /> },
 ] as const
 
@@ -40,13 +41,9 @@ export function useFlowPanelTab(isRunning: boolean) {
   return [tab, setTab] as const
 }
 
-interface PropertiesPanelProps {
-  tab: FlowPanelTab
-  onTabChange: (tab: FlowPanelTab) => void
-  history: ReactNode
-}
-
-export function PropertiesPanel({ tab, onTabChange, history }: PropertiesPanelProps) {
+/** Nothing of it shows until somebody wants to see more of a step or a run: the flow has the room. */
+export function useFlowPanel(isRunning: boolean) {
+  const [tab, setTab] = useFlowPanelTab(isRunning)
   const hasStep = useFlowBuilderStore((state) => state.selectedNodeId !== null)
   const resize = useStoredWidth({
     storageKey: 'flow-builder-inspector-width',
@@ -54,41 +51,71 @@ export function PropertiesPanel({ tab, onTabChange, history }: PropertiesPanelPr
     max: MAX_WIDTH,
     usual: 340,
   })
-  const { width, className, coversPage } = usePanelPlace(resize.width, MIN_WIDTH)
-  // Where there is room for one of both, the flow shows until somebody wants to see more of a step or a run.
-  const givesWay = coversPage && tab === 'config' && !hasStep
-  const backToFlow = () => {
-    useFlowBuilderStore.getState().selectNode(null)
-    onTabChange('config')
+  const { width, coversPage } = usePanelPlace(resize.width, MIN_WIDTH)
+  const isOpen = tab !== 'config' || hasStep
+  return {
+    tab,
+    setTab,
+    hasStep,
+    isOpen,
+    resize,
+    width,
+    coversPage,
+    /** How much of the flow it covers at the right. */
+    inset: isOpen && !coversPage ? width : 0,
+    close: () => {
+      useFlowBuilderStore.getState().selectNode(null)
+      setTab('config')
+    },
   }
+}
+
+interface PropertiesPanelProps {
+  panel: ReturnType<typeof useFlowPanel>
+  history: ReactNode
+}
+
+/** Lies over the flow, which stays where it is. */
+export function PropertiesPanel({ panel, history }: PropertiesPanelProps) {
+  const { tab, setTab, hasStep, isOpen, resize, width, coversPage, close } = panel
   return (
-    <aside
-      aria-label="Flow panel"
-      style={{ width, minWidth: MIN_WIDTH }}
-      className={cn('flex border-l bg-surface-main', className, givesWay && 'invisible')}
+    <Tabs<FlowPanelTab | ''>
+      value={isOpen ? tab : ''}
+      onValueChange={(next) => next && setTab(next)}
+      className="contents"
     >
-      {!coversPage && (
-        <PanelResizeRail
-          {...resize}
-          side="left"
-          name="properties panel"
-          title="Drag to resize properties panel"
-          width={width}
-        />
-      )}
-      <Tabs value={tab} onValueChange={onTabChange} className="min-w-0 flex-1">
-        <SidePanelPortal width={coversPage ? TABS_WIDTH : width}>
-          <TabList label="Flow panel" className="px-3">
-            {TABS.map(({ tab, label, icon }) => (
-              <Tab key={tab} value={tab} disabled={tab === 'config' && !hasStep}>
-                {icon}
-                <span className={cn(coversPage && 'sr-only')}>{label}</span>
-              </Tab>
-            ))}
-          </TabList>
-        </SidePanelPortal>
+      <SidePanelPortal width={coversPage ? TABS_WIDTH : width}>
+        <TabList label="Flow panel" className="flex-1 px-3">
+          {TABS.map(({ tab, label, icon }) => (
+            <Tab key={tab} value={tab} disabled={tab === 'config' && !hasStep}>
+              {icon}
+              <span className={cn(coversPage && 'sr-only')}>{label}</span>
+            </Tab>
+          ))}
+        </TabList>
+        {isOpen && !coversPage && (
+          <IconButton label="Close flow panel" tooltip="Close" onClick={close} className="mr-2">
+            <X />
+          </IconButton>
+        )}
+      </SidePanelPortal>
+      <aside
+        aria-label="Flow panel"
+        hidden={!isOpen}
+        style={{ width }}
+        className="absolute inset-y-0 right-0 z-30 flex flex-col border-l bg-surface-main"
+      >
+        {!coversPage && (
+          <PanelResizeRail
+            {...resize}
+            side="left"
+            name="properties panel"
+            title="Drag to resize properties panel"
+            width={width}
+          />
+        )}
         {coversPage && (
-          <Button variant="ghost" icon={<ChevronLeft />} className="m-2 self-start" onClick={backToFlow}>
+          <Button variant="ghost" icon={<ChevronLeft />} className="m-2 self-start" onClick={close}>
             Back to flow
           </Button>
         )}
@@ -101,7 +128,7 @@ export function PropertiesPanel({ tab, onTabChange, history }: PropertiesPanelPr
         <TabPanel value="history" className="flex flex-col">
           {history}
         </TabPanel>
-      </Tabs>
-    </aside>
+      </aside>
+    </Tabs>
   )
 }

@@ -9,7 +9,6 @@ import { useFlowBuilderStore } from '../builder/flow-store'
 import { deleteStep, focusStep } from '../diagram/canvas-keys'
 import { findNode } from '../graph/read-graph'
 import { StepPanel } from '../panels/step-panels'
-import { PanelHint } from '../runs/step-rows'
 import { flowNodeStyle, flowNodeTypeLabel, isTrigger } from '../steps/step-kinds'
 
 function FlowStepHeader({ node: { id, type, name } }: { node: FlowNode }) {
@@ -64,7 +63,7 @@ export function StepSettings() {
     settings.current?.querySelector('input')?.focus()
     useFlowBuilderStore.setState({ settingsRequest: null })
   }, [takesFocus])
-  if (!node) return <PanelHint>Select a step to configure it, or use + on the canvas to add one.</PanelHint>
+  if (!node) return null
   return (
     // What is changed while an agent works would be neither saved nor kept. What the agent has changed shows anew.
     // oxlint-disable-next-line jsx-a11y/no-noninteractive-element-interactions -- leads from its fields back to the card
@@ -91,8 +90,9 @@ export function StepSettings() {
         <Button
           variant="ghost"
           icon={<Trash2 />}
-          className="self-start text-danger hover:text-danger"
-          onClick={() => deleteStep(node.id)}
+          className="-ml-3.5 self-start text-danger hover:text-danger"
+          // The settings may come to lie under the pointer that has just chosen the step.
+          onClick={({ detail }) => detail < 2 && deleteStep(node.id)}
         >
           Delete step
         </Button>

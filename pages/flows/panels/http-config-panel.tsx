@@ -1,5 +1,5 @@
 import { Plus, Trash2 } from 'lucide-react'
-import { isRecord } from '@/core/json-record'
+import { isRecord, type JsonRecord } from '@/core/json-record'
 import { Button } from '@/ui/button'
 import { Field } from '@/ui/field'
 import { IconButton } from '@/ui/icon-button'
@@ -10,9 +10,8 @@ import { KeyInput, useRowKeys } from '../inputs/key-input'
 import { TemplateInput } from '../inputs/template-input'
 import { useTypedText } from '../inputs/use-typed-text'
 import {
-  Code,
+  FoldedSection,
   PanelNote,
-  PanelSection,
   type StepPanelProps,
   TemplateField,
   TimeoutField,
@@ -23,15 +22,18 @@ const HTTP_METHODS = ['GET', 'POST', 'PUT', 'PATCH', 'DELETE', 'HEAD']
 
 const readBody = (text: string): unknown => (text.trim() === '' ? '' : readJson(text))
 
+/** One that only reads a page needs nothing but its address. */
+const usesMore = ({ method, headers, body }: JsonRecord): boolean =>
+  !['', 'GET', 'HEAD'].includes(writeText(method).toUpperCase()) ||
+  rowsOf(headers).length > 0 ||
+  writeText(body) !== ''
+
 export function HttpConfigPanel({ node }: StepPanelProps) {
   const [config, change] = useStepConfig(node)
   const body = useTypedText(config.body, (stored) => writeText(stored, 2), readBody)
   return (
     <>
-      <PanelNote>
-        Call any URL. Use <Code>{'{{ secrets.KEY }}'}</Code> for credentials and <Code>{'{{ steps… }}'}</Code>{' '}
-        for prior outputs.
-      </PanelNote>
+      <PanelNote>Call any URL. Type @ for values of earlier steps, and for secrets.</PanelNote>
       <div className="flex gap-3">
         <Field label="Method" className="w-24 shrink-0">
           <Select
@@ -49,12 +51,9 @@ export function HttpConfigPanel({ node }: StepPanelProps) {
           className="min-w-0 flex-1"
         />
       </div>
-      <Headers node={node} />
-      <PanelSection>
-        <Field
-          label="Body"
-          hint="JSON is parsed when valid; otherwise sent as text. Templates work in string values."
-        >
+      <FoldedSection title="Headers, body and timeout" isUsed={usesMore(config)}>
+        <Headers node={node} />
+        <Field label="Body" hint="Sent as JSON where it is valid JSON, else as text.">
           <TextArea
             value={body.text}
             onChange={({ target }) => change({ body: body.type(target.value) })}
@@ -65,7 +64,7 @@ export function HttpConfigPanel({ node }: StepPanelProps) {
           />
         </Field>
         <TimeoutField node={node} usual={30} most={600} />
-      </PanelSection>
+      </FoldedSection>
     </>
   )
 }
@@ -85,14 +84,13 @@ function Headers({ node }: StepPanelProps) {
   const { keyOf, onMoved } = useRowKeys()
   const write = (next: Header[]) => change({ headers: type(next) })
   return (
-    <PanelSection
-      title="Headers"
-      aside={
+    <section aria-label="Headers" className="flex flex-col gap-2">
+      <div className="flex items-center justify-between">
+        <h3 className="text-sm font-medium">Headers</h3>
         <Button variant="ghost" size="sm" icon={<Plus />} onClick={() => type([...rows, ['', '']])}>
           Add
         </Button>
-      }
-    >
+      </div>
       {rows.length === 0 && <PanelNote>No headers. Add Authorization, Content-Type, etc.</PanelNote>}
       {rows.map(([name, value], place) => (
         <div key={keyOf(place)} className="flex items-start gap-1">
@@ -123,6 +121,6 @@ function Headers({ node }: StepPanelProps) {
           </IconButton>
         </div>
       ))}
-    </PanelSection>
+    </section>
   )
 }

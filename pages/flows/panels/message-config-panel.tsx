@@ -14,6 +14,7 @@ import { writeText } from '../inputs/json-text'
 import { destinationLabel } from '../steps/kinds/message'
 import { isTemplate } from '../variables/template-text'
 import {
+  FoldedSection,
   PanelNote,
   type StepPanelProps,
   TemplateField,
@@ -23,8 +24,8 @@ import {
 import { type ComboboxItem, SearchableCombobox, type SearchableComboboxProps } from './searchable-combobox'
 
 const MESSAGE_DESTINATIONS = [
-  { value: 'dm', help: 'Post into an existing DM thread.', Target: DmTarget },
-  { value: 'topic', help: 'Post into a Discuss channel.', Target: ChannelTarget },
+  { value: 'dm', help: 'Post into direct messages.', Target: DmTarget },
+  { value: 'topic', help: 'Post into a channel.', Target: ChannelTarget },
   {
     value: 'agent_session',
     help: 'Post into an agent thread. Wakes the agent for agent threads.',
@@ -47,8 +48,7 @@ export function MessageConfigPanel({ node }: StepPanelProps) {
   return (
     <>
       <PanelNote>
-        Fire-and-forget delivery. For a structured agent reply in the flow, use <strong>Run Agent</strong>{' '}
-        instead.
+        The flow goes on without waiting for an answer. For one, use <strong>Run Agent</strong>.
       </PanelNote>
       <Field label="Destination" hint={(destination ?? usual)?.help}>
         <Select
@@ -64,24 +64,29 @@ export function MessageConfigPanel({ node }: StepPanelProps) {
         node={node}
         name="message"
         label="Message"
-        placeholder="Hello from the flow: {{ steps.n1.output.summary }}"
+        placeholder="Hello! Type @ for values of earlier steps."
         rows={4}
       />
-      <Field label="Sender name">
-        <Input
-          value={writeText(config.sender_name)}
-          maxLength={80}
-          placeholder="Flow"
-          onChange={({ target }) => change({ sender_name: target.value })}
+      <FoldedSection
+        title="Sender"
+        isUsed={[config.sender_name, config.icon_emoji, config.icon_url].some((one) => writeText(one))}
+      >
+        <Field label="Sender name">
+          <Input
+            value={writeText(config.sender_name)}
+            maxLength={80}
+            placeholder="Flow"
+            onChange={({ target }) => change({ sender_name: target.value })}
+          />
+        </Field>
+        <WebhookAvatarField
+          id={`msg-sender-icon-${node.id}`}
+          iconEmoji={writeText(config.icon_emoji)}
+          iconUrl={writeText(config.icon_url)}
+          onChange={(avatar) => change({ ...avatar })}
+          help="Pick an emoji or paste an image link. Shown next to the message."
         />
-      </Field>
-      <WebhookAvatarField
-        id={`msg-sender-icon-${node.id}`}
-        iconEmoji={writeText(config.icon_emoji)}
-        iconUrl={writeText(config.icon_url)}
-        onChange={(avatar) => change({ ...avatar })}
-        help="Pick an emoji or paste an image link. Shown next to the message."
-      />
+      </FoldedSection>
     </>
   )
 }
@@ -107,7 +112,7 @@ function Target({ node, templates, canBeWritten = true, children }: TargetProps)
           onClick={() => setWritten(!isWritten)}
           className="-mt-2.5 self-start"
         >
-          {isWritten ? 'Pick from list' : 'Use template / custom id'}
+          {isWritten ? 'Pick from list' : 'Use a value of an earlier step'}
         </Button>
       )}
     </>
@@ -149,7 +154,7 @@ function PlaceTarget({ node, setting, canBeWritten, ...list }: PlaceTargetProps)
   const template = {
     name: setting,
     label: `${list.label} id (template)`,
-    placeholder: `{{ trigger.input.${setting} }}`,
+    placeholder: 'Type @ for a value of an earlier step',
   }
   return (
     <Target node={node} templates={[template]} canBeWritten={canBeWritten}>
@@ -198,7 +203,7 @@ function ThreadTarget({ node }: StepPanelProps) {
         {
           name: 'thread_id',
           label: 'Thread id (template)',
-          placeholder: '{{ trigger.input.thread_id }}',
+          placeholder: 'Type @ for a value of an earlier step',
         },
         { name: 'session_id', label: 'Or session id (template)', placeholder: 'Chat session UUID' },
       ]}

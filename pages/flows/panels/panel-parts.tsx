@@ -1,7 +1,9 @@
 /** What the settings of all steps are made of. */
-import type { ReactNode } from 'react'
+import { ChevronRight } from 'lucide-react'
+import { type ReactNode, useId, useState } from 'react'
 import type { FlowNode } from '@/core/flow-graph'
 import { type JsonRecord, numericValue } from '@/core/json-record'
+import { cn } from '@/ui/cn'
 import { Field } from '@/ui/field'
 import { NumberInput } from '@/ui/number-input'
 import { useFlowBuilderStore } from '../builder/flow-store'
@@ -9,6 +11,8 @@ import { schemaFieldList, schemaFromFieldList } from '../graph/schema-fields'
 import { writeText } from '../inputs/json-text'
 import { OutputStructureEditor } from '../inputs/output-structure-editor'
 import { TemplateInput } from '../inputs/template-input'
+import { variableChipLabel } from '../variables/variable-path'
+import { variableSourceStyle } from '../variables/variable-source'
 
 export interface StepPanelProps {
   node: FlowNode
@@ -45,6 +49,54 @@ export const PanelSection = ({ title, aside, children }: PanelSectionProps) => (
   </section>
 )
 
+interface FoldedSectionProps {
+  title: string
+  /** Whether the step makes use of it: then it is open from the start. */
+  isUsed?: boolean
+  children: ReactNode
+}
+
+/** What most steps do without, and what is there to be looked up. */
+export function FoldedSection({ title, isUsed = false, children }: FoldedSectionProps) {
+  const id = useId()
+  const [wasUsed, setWasUsed] = useState(isUsed)
+  const [isOpen, setOpen] = useState(isUsed)
+  // It never closes by itself: somebody may have just emptied a field in it.
+  if (wasUsed !== isUsed) {
+    setWasUsed(isUsed)
+    if (isUsed) setOpen(true)
+  }
+  return (
+    <section aria-label={title} className="border-t border-border pt-2">
+      <button
+        type="button"
+        aria-expanded={isOpen}
+        aria-controls={id}
+        onClick={() => setOpen(!isOpen)}
+        className="flex min-h-8 w-full items-center gap-1.5 rounded-md text-left text-sm font-medium text-muted-foreground hover:text-foreground"
+      >
+        <ChevronRight className={cn('size-4 shrink-0 transition-transform', isOpen && 'rotate-90')} />
+        {title}
+      </button>
+      <div id={id} hidden={!isOpen} className="flex min-w-0 flex-col gap-4 pt-2 pb-1">
+        {children}
+      </div>
+    </section>
+  )
+}
+
+/** A value of the flow, as it stands in the texts of its settings. */
+export function ValueChip({ path }: { path: string }) {
+  const graph = useFlowBuilderStore((state) => state.graph)
+  const { primary, secondary } = variableChipLabel(path, { graph })
+  return (
+    <span className={cn('template-chip', variableSourceStyle({ path, graph }).accent)}>
+      {secondary && <span className="opacity-75">{secondary} › </span>}
+      <span className="font-semibold">{primary}</span>
+    </span>
+  )
+}
+
 export const Code = ({ children }: { children: string }) => (
   <code className="rounded bg-selected px-1 py-px font-mono text-xs text-foreground">{children}</code>
 )
@@ -53,7 +105,7 @@ export interface TemplateFieldProps {
   /** Of the setting. */
   name: string
   label: string
-  placeholder: string
+  placeholder?: string
   hint?: ReactNode
   /** Only of a text with several lines. */
   rows?: number
@@ -64,7 +116,7 @@ export interface TemplateFieldProps {
 export function TemplateField({
   node,
   name,
-  placeholder,
+  placeholder = 'Write, or type @ for a value of an earlier step',
   rows,
   ...field
 }: StepPanelProps & TemplateFieldProps) {

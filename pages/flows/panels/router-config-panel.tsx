@@ -10,7 +10,17 @@ import { TemplateInput } from '../inputs/template-input'
 import { routerCases } from '../steps/kinds/router'
 import { PanelNote, PanelSection, type StepPanelProps, TemplateField, useStepConfig } from './panel-parts'
 
-const ROUTER_OPERATORS = ['==', '!=', 'contains', 'starts_with', 'ends_with', '>', '<', '>=', '<=']
+const ROUTER_OPERATORS = [
+  ['==', 'is'],
+  ['!=', 'is not'],
+  ['contains', 'contains'],
+  ['starts_with', 'starts with'],
+  ['ends_with', 'ends with'],
+  ['>', 'is more than'],
+  ['<', 'is less than'],
+  ['>=', 'is at least'],
+  ['<=', 'is at most'],
+] as const
 
 export function RouterConfigPanel({ node }: StepPanelProps) {
   const [config, change] = useStepConfig(node)
@@ -24,7 +34,7 @@ export function RouterConfigPanel({ node }: StepPanelProps) {
         node={node}
         name="value"
         label="Value to match"
-        placeholder="{{ steps.n1.output.category }}"
+        placeholder="Type @ for a value of an earlier step"
       />
       <PanelSection
         title="Branches"
@@ -78,7 +88,7 @@ export function RouterConfigPanel({ node }: StepPanelProps) {
                   nodeId={node.id}
                   value={writeText(branch.operand)}
                   onChange={(operand) => changeCase(place, { operand })}
-                  placeholder="operand"
+                  placeholder="Value"
                   compact
                 />
               </div>

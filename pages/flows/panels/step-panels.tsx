@@ -9,7 +9,7 @@ import { DelayConfigPanel } from './delay-config-panel'
 import { HttpConfigPanel } from './http-config-panel'
 import { LoopConfigPanel } from './loop-config-panel'
 import { MessageConfigPanel } from './message-config-panel'
-import { PanelSection, type StepPanelProps } from './panel-parts'
+import { FoldedSection, type StepPanelProps } from './panel-parts'
 import { RouterConfigPanel } from './router-config-panel'
 import { StoreConfigPanel } from './store-config-panel'
 import { SubFlowConfigPanel } from './sub-flow-config-panel'
@@ -43,9 +43,9 @@ export function StepPanel({ node }: StepPanelProps) {
       {createElement(panel, { node })}
       {/* Kinds whose output depends on their settings tell of it among those. */}
       {typeof outputSchema === 'object' && (
-        <PanelSection title="Outputs available downstream">
+        <FoldedSection title="What later steps can use">
           <SchemaFieldsView schema={outputSchema} />
-        </PanelSection>
+        </FoldedSection>
       )}
     </div>
   )

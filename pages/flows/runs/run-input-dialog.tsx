@@ -17,12 +17,7 @@ export function RunInputDialog({ fields, values, onChange, onClose, onRun }: Run
   return (
     <FormDialog
       title="Run input"
-      description={
-        <>
-          This flow expects trigger input. Values are available as{' '}
-          <code className="font-mono text-sm whitespace-nowrap">{'{{ trigger.input.* }}'}</code>.
-        </>
-      }
+      description="This flow starts with these values. Its steps can use them."
       submitLabel="Run"
       isBusy={false}
       canSubmit={isComplete}

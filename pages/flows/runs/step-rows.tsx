@@ -116,7 +116,7 @@ export function RunStepRow({ name, isAgent, status, result, isLast }: RunStepRow
         isOpenAtFirst={status === 'running' || status === 'failed'}
       >
         {error && <RunError>{error}</RunError>}
-        {sessionId && (
+        {isAgent && sessionId && (
           <p className="font-mono text-xs wrap-anywhere text-muted-foreground">
             session {[sessionId, agentStatus].filter(Boolean).join(' · ')}
           </p>

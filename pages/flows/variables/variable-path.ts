@@ -3,6 +3,8 @@ import type { FlowGraph } from '@/core/flow-graph'
 import { textValue } from '@/core/json-record'
 import { indexPlaceholderLabel, isIndex } from '../graph/schema-fields'
 import { isTrigger } from '../steps/step-kinds'
+import { splitVariableExpression } from './date-transform'
+import { splitTemplate } from './template-text'
 
 export const LOOP_WORDS = ['item', 'index', 'items', 'items_count'] as const
 
@@ -153,6 +155,16 @@ export function variableChipLabel(path: string, { graph, group }: LabelOptions =
       return { primary: path }
   }
 }
+
+/** A template to be read: names stand in place of references. */
+export const templateInWords = (template: string, graph: FlowGraph): string =>
+  splitTemplate(template)
+    .map((segment) => {
+      if ('text' in segment) return segment.text
+      const { path } = splitVariableExpression(segment.expression)
+      return fillIndexLabels(variableChipLabel(path, { graph }).primary, path)
+    })
+    .join('')
 
 /** The whole name in one line, for tooltips and explanations. */
 export function variableDisplayLabel(path: string, options: LabelOptions = {}): string {

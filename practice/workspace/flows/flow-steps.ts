@@ -1,5 +1,6 @@
 /** What each kind of step does when a flow runs, and what it hands on. */
 import type { FlowNode } from '@/core/flow-graph'
+import { isRecord } from '@/core/json-record'
 
 import { statusInQueue, takeNextTurn } from '../agents/agent'
 import { record } from '../fields'
@@ -68,9 +69,8 @@ function structured(schema: unknown, given: string): Record<string, unknown> {
 /** What people would say of it. */
 function inWords(value: unknown): string {
   if (Array.isArray(value)) return value.map(inWords).join('; ')
-  if (typeof value !== 'object' || value === null) return String(value ?? '')
-  const { title } = value as { title?: unknown }
-  if (typeof title === 'string') return title
+  if (!isRecord(value)) return plain(value)
+  if (typeof value.title === 'string') return value.title
   const parts = Object.entries(value).map(([name, part]) => `${name.replaceAll('_', ' ')}: ${inWords(part)}`)
   return parts.join(', ')
 }

@@ -76,7 +76,7 @@ class MarkedText {
       if (this.marks.length === MOST_MARKS) return text
       return String.fromCharCode(FIRST_MARK + this.marks.push({ text, ...found }) - 1)
     }
-    const receive = (receiver: Receiver) => mark(signed(receiver), { receiver })
+    const receive = (receiver: Receiver, text = signed(receiver)) => mark(text, { receiver })
     const quoted = written
       .replaceAll(new RegExp(MARK, 'g'), '')
       .replaceAll(/["“„]([^"“”„]+)["”“]/g, (text, quoted: string) => mark(text, { quoted }))
@@ -98,7 +98,7 @@ class MarkedText {
       if (!sign && !LEADS_TO_A_NAME.test(mentioned.slice(0, at))) return text
       const signs = sign ? [sign] : ['#', '@']
       const receiver = signs.map((one) => known.get(one + name.toLowerCase())).find(Boolean)
-      return receiver ? receive(receiver) : text
+      return receiver ? receive(receiver, sign ? undefined : text) : text
     })
   }
 

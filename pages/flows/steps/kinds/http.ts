@@ -8,6 +8,7 @@ export const httpStep: StepKind = {
   look: { icon: Globe, accent: 'bg-hue-sky/12 text-hue-sky', label: 'HTTP' },
   card: {
     kind: 'utilityNode',
+    hidesOutput: true,
     subtitle: ({ method, url }) =>
       [(textValue(method) ?? 'GET').toUpperCase(), textValue(url)].filter(Boolean).join(' '),
   },
