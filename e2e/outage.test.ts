@@ -1,3 +1,4 @@
+import { talkTo } from '@practice/workspace/testing'
 import { stableId } from '@practice/workspace/world'
 import { expect, it } from 'vitest'
 
@@ -29,6 +30,40 @@ it('goes back from a page that could not be fetched offline, and fetches it once
   await open('Schedules')
   await page.getByRole('heading', { name: 'Schedules' }).waitFor()
   expect(await page.getByText('You are online again.').count()).toBe(0)
+})
+
+it('fetches what one lost request has left out, without a word to the browser', async () => {
+  const page = await app.enter()
+  await page.getByRole('heading', { name: 'What can I help with?' }).waitFor()
+  // Nothing tells the page that it is offline, nor that it no longer is.
+  await page.route('**/assets/flows-*.js', (route) => route.abort())
+  await page.getByRole('link', { name: 'Flows' }).click()
+  await page.getByText("This couldn't be loaded.").waitFor()
+  await page.getByRole('link', { name: 'Home' }).click()
+  await page.getByRole('button', { name: 'launch' }).click()
+  await page.getByRole('textbox', { name: 'Message the team or @orvel' }).waitFor()
+  await page.getByRole('link', { name: 'Flows' }).click()
+  await page.getByText("This couldn't be loaded.").waitFor()
+  await page.unrouteAll()
+  await page.getByRole('heading', { name: 'Flows' }).waitFor()
+})
+
+it('shows in an open channel what has happened to it while the line was gone', async () => {
+  const page = await app.enter('mina@northwind.example')
+  const { signIn, call } = talkTo(app.practice)
+  const yara = await signIn('yara@northwind.example')
+  const channel = `/api/topics/${stableId('channel northwind design')}`
+  const whileGone = async (change: () => Promise<unknown>) => {
+    await app.pull('drop-sockets', { silent: true })
+    await change()
+    await app.pull('drop-sockets', { silent: false })
+  }
+  await page.goto(`/topics/${stableId('channel northwind design')}`)
+  await page.getByRole('heading', { name: 'design' }).waitFor()
+  await whileGone(() => call(channel, yara, { title: 'drawings' }, 'PUT'))
+  await page.getByRole('heading', { name: 'drawings' }).waitFor()
+  await whileGone(() => call(`${channel}/members`, yara, { users: [yara.userId] }, 'PUT'))
+  await page.getByText("You don't have access to this conversation").waitFor()
 })
 
 it('sends what was written over a dead line once it lives again, in its order, also after the page has closed', async () => {

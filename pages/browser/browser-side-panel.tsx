@@ -1,13 +1,13 @@
 import { Suspense, useEffect } from 'react'
 import { BROWSER_PANEL_MAX_WIDTH, BROWSER_PANEL_MIN_WIDTH, useBrowserPanelStore } from '@/core/browser-panel'
 import { desktopBridge, isDesktopApp } from '@/core/desktop/bridge'
-import { later } from '@/core/later'
+import { later } from '@/ui/later'
 import { cn } from '@/ui/cn'
 import { usePanelResize } from '@/ui/use-panel-resize'
 import { usePanelPlace } from '@/workspace/panel-place'
 import { isOverlayOpen } from './overlay-watch'
 
-const BrowserPanel = later(() => import('./browser-panel'), 'BrowserPanel', isDesktopApp())
+const BrowserPanel = later(() => import('./browser-panel'), 'BrowserPanel', { isExpected: isDesktopApp() })
 
 function ResizeHandle({ width }: { width: number }) {
   const { setWidth, persistWidth } = useBrowserPanelStore()

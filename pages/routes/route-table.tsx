@@ -9,7 +9,7 @@ import { DesktopSignIn } from '@/auth/desktop-sign-in'
 import { LoginPage } from '@/auth/login-page'
 import { LogoutPage } from '@/auth/logout-page'
 import { SelectWorkspacePage } from '@/auth/select-workspace-page'
-import { later } from '@/core/later'
+import { later } from '@/ui/later'
 import { ROUTES } from '@/core/paths'
 import { CompanyParamSwitch, RequireAppAccess, RequireAuth } from './guards'
 import { LegacyCanvasRedirect, LegacySettingsTabRedirect, SecretsRedirect } from './route-elements'
@@ -17,7 +17,7 @@ import { LegacyCanvasRedirect, LegacySettingsTabRedirect, SecretsRedirect } from
 const page = <Name extends string, Props extends object>(
   load: () => Promise<Record<Name, ComponentType<Props>>>,
   name: Name,
-) => later(load, name, false)
+) => later(load, name, { isExpected: false })
 
 const Register = page(() => import('@/auth/register'), 'Register')
 const DesktopAuth = page(() => import('@/auth/desktop-auth'), 'DesktopAuth')

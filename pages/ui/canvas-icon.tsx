@@ -1,7 +1,11 @@
 import { AppWindow } from 'lucide-react'
-import { lazy, Suspense } from 'react'
+import { Suspense } from 'react'
+import { later } from './later'
 
-const IconByName = lazy(async () => ({ default: (await import('./icon-by-name')).IconByName }))
+const IconByName = later(() => import('./icon-by-name'), 'IconByName', {
+  isExpected: false,
+  frame: (_notice, { fallback }) => fallback,
+})
 
 interface CanvasIconProps {
   /** A name of the icon set, or an emoji. */

@@ -1,7 +1,7 @@
 /** What an agent asks of a person, with the card that fits it. */
 import { CircleQuestionMark } from 'lucide-react'
 import { Suspense, useMemo } from 'react'
-import { later } from '@/core/later'
+import { later } from '@/ui/later'
 import type { ToolCallPolicy } from '../engine/message/chat-message'
 import { mayDecide, policyStatusRank } from '../engine/message/policy'
 import { type AskQuestionCardProps, AskQuestionCard } from './ask-question-card'

@@ -15,7 +15,7 @@ import { ArtifactPanelStore, setCanvasArtifactTitle } from '@/chat/place/artifac
 import { useFileConflictStore } from '@/chat/place/conflict-panel'
 import { type Artifact, ARTIFACT_TYPES, type ArtifactType } from '@/core/artifacts'
 import { lookUp } from '@/core/look-up'
-import { later } from '@/core/later'
+import { later } from '@/ui/later'
 import { outdatePath } from '@/files/file-refresh'
 import { CsvTableView } from '../previews/csv-table-view'
 import {

@@ -1,5 +1,5 @@
 import { Bell } from 'lucide-react'
-import { later } from '@/core/later'
+import { later } from '@/ui/later'
 import { useInvalidateNotifications } from '@/notifications/inbox'
 import { useInboxSections } from '@/notifications/inbox-sections'
 import { useNotificationUiStore } from '@/notifications/notification-ui'

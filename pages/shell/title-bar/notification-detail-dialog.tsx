@@ -1,6 +1,6 @@
 import { useLocation, useNavigate } from 'react-router'
 import { ROUTES } from '@/core/paths'
-import { later } from '@/core/later'
+import { later } from '@/ui/later'
 import { useNotificationUiStore } from '@/notifications/notification-ui'
 import { BareDialog } from '@/ui/dialog'
 import { Skeleton } from '@/ui/skeleton'
