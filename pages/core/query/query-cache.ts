@@ -36,6 +36,8 @@ export const queryClient = {
   getQueryData: <Data>(key: KeyOf<Data>) => queryCache.getData<Data>(key),
   cancelQueries: (filters: KeyFilters = {}) => queryCache.cancel(filters.queryKey, filters.exact),
   removeQueries: (filters: KeyFilters = {}) => queryCache.remove(filters.queryKey, filters.exact),
+  /** For when changes may have been missed. */
+  ageQueries: () => queryCache.age(),
   resetQueries: () => queryCache.reset(),
   fetchQuery: <Data>(options: FetchOptions<Data>) => queryCache.ensure(options),
   readAgain: <Data>(options: FetchOptions<Data>) => queryCache.readAgain(options),

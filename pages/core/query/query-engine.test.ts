@@ -319,6 +319,26 @@ test('coming back refetches what a screen shows, has grown stale and may be refe
   expect([both, fresh, onlyOnline].map(({ queryFn }) => queryFn.mock.calls.length)).toEqual([1, 0, 1])
 })
 
+test('after changes were missed, all that a screen shows is read anew, unless it never changes', async () => {
+  const [list, lasting, once] = [['list'], ['lasting'], ['once']].map((key) => answering('data', key))
+  const { answers, ...slow } = query()
+  const all = [
+    { ...list!, staleTime: MINUTE },
+    { ...lasting!, staleTime: Infinity },
+    { ...once!, refetchOnReconnect: false },
+    slow,
+  ]
+  for (const options of all) observe(options)
+  // Somebody who takes old data doesn't speak for the others.
+  cache.observe(['list'], { options: () => ({ ...list!, staleTime: Infinity }) })
+  for (const options of all) cache.fetchIfStale(options)
+  await vi.advanceTimersByTimeAsync(0)
+  cache.age()
+  answers[0]!.resolve('from before')
+  await vi.advanceTimersByTimeAsync(0)
+  expect(all.map(({ queryFn }) => queryFn.mock.calls.length)).toEqual([2, 1, 1, 2])
+})
+
 test('data that nobody has read for five minutes is forgotten, however often it is invalidated', async () => {
   cache.setData(KEY, 'data')
   await vi.advanceTimersByTimeAsync(4 * MINUTE)

@@ -295,12 +295,26 @@ export class QueryCache {
     }
   }
 
-  refetchObserved(reason: 'focus' | 'reconnect'): void {
-    for (const text of this.observers.keys()) {
-      const options = this.observedOptions(text)!
+  refetchObserved(reason: 'focus' | 'reconnect', texts: Iterable<string> = this.observers.keys()): void {
+    for (const observer of [...texts].flatMap((text) => [...(this.observers.get(text) ?? [])])) {
+      const options = observer.options()
       const isWanted = reason === 'focus' ? options.refetchOnWindowFocus : options.refetchOnReconnect
       if (isWanted !== false) this.fetchIfStale(options)
     }
+  }
+
+  /**
+   * Changes may have been missed: all data is as old as can be, also what is on its way, and what screens show is
+   * fetched anew. Who takes data of any age still takes it.
+   */
+  age(): void {
+    const grow = (texts: Iterable<string>) => {
+      for (const text of texts)
+        this.setState(text, (state) => (state.dataUpdatedAt > 1 ? { ...state, dataUpdatedAt: 1 } : state))
+      this.refetchObserved('reconnect', texts)
+    }
+    for (const [text, { result }] of this.inflight) void result.catch(ignoreFailure).then(() => grow([text]))
+    grow([...this.keys.keys()])
   }
 
   /** Completes when the screens that show one of the keys have fresh data, or failed to get it. */
