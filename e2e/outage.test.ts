@@ -46,6 +46,7 @@ it('fetches what one lost request has left out, without a word to the browser', 
   await page.getByText("This couldn't be loaded.").waitFor()
   await page.unrouteAll()
   await page.getByRole('heading', { name: 'Flows' }).waitFor()
+  expect(await page.getByText("This couldn't be loaded.").count()).toBe(0)
 })
 
 it('shows in an open channel what has happened to it while the line was gone', async () => {
@@ -64,6 +65,7 @@ it('shows in an open channel what has happened to it while the line was gone', a
   await page.getByRole('heading', { name: 'drawings' }).waitFor()
   await whileGone(() => call(`${channel}/members`, yara, { users: [yara.userId] }, 'PUT'))
   await page.getByText("You don't have access to this conversation").waitFor()
+  expect(pathOf(page.url())).toBe(`/topics/${stableId('channel northwind design')}`)
 })
 
 it('sends what was written over a dead line once it lives again, in its order, also after the page has closed', async () => {

@@ -48,8 +48,7 @@ test('what could not be fetched says so in its place alone, and comes once it ca
   isLineGone = false
   await screen.findByText('fetched', {}, { timeout: 10_000 })
   unmount()
-  render(<Part />)
-  screen.getByText('fetched')
+  expect(render(<Part />).container.textContent).toBe('fetched')
 })
 
 test.each([

@@ -1,11 +1,10 @@
 import { trackEvent } from '@/core/analytics'
 import { topicsApi } from '@/core/endpoints/topics'
 import { messageOf } from '@/core/message-of'
-import { addEntry } from '@/core/query/list-changes'
 import { outdate } from '@/core/query/other-windows'
 import { queryKeys } from '@/core/query/query-keys'
 import { useChannelSectionStore } from '@/workspace/layout-store'
-import { changeTopics } from '@/workspace/lists/cached-lists'
+import { listTopic } from '@/workspace/lists/cached-lists'
 import { shownWorkspaceId } from '@/workspace/lists/load-target'
 import { collapseSidebar } from '../sidebar-width'
 import { actionState } from '../action-state'
@@ -27,7 +26,7 @@ export function topicActions(shell: ShellNow) {
       const topic = await topicsApi.get(created.id).catch(() => created)
       if (hasLeft()) return
       const member_count = topic.member_count ?? 1
-      changeTopics(addEntry({ ...topic, member_count }))
+      listTopic({ ...topic, member_count })
       trackEvent('topic_created', { member_count })
       actionState.setState({ newTopicField: null })
       if (shell().path === path) void shell().navigate(`/topics/${topic.id}`)

@@ -3,13 +3,13 @@ import { toast } from 'sonner'
 import { useAuth } from '@/core/accounts/auth-provider'
 import { senderKeyOf, userKeyOf } from '@/core/accounts/user-key'
 import { projectIdFromPath, projectThreadPath, ROUTES } from '@/core/paths'
-import { addEntry, putEntry, removeEntry } from '@/core/query/list-changes'
+import { putEntry, removeEntry } from '@/core/query/list-changes'
 import { queryClient } from '@/core/query/query-cache'
 import type { QueryKey } from '@/core/query/query-engine'
 import { queryKeys } from '@/core/query/query-keys'
 import { useCompanyEvents } from '@/core/realtime/company-events'
 import { useUserEvents } from '@/core/realtime/user-events'
-import type { AgentThread, Topic } from '@/core/records'
+import type { AgentThread } from '@/core/records'
 import { hasDraft } from '@/core/stores/drafts'
 import { NEW_THREAD_ID } from '@/core/threads'
 import { isPanelInUse } from '@/core/writing-place'
@@ -19,6 +19,7 @@ import {
   changeProjects,
   changeTopics,
   forgetTopic,
+  listTopic,
   showTitle,
   touchTopic,
 } from '@/workspace/lists/cached-lists'
@@ -36,7 +37,7 @@ import { clearUnread, countUnread, isNews, markThreadRead } from '@/workspace/li
 function addThread(thread: AgentThread | undefined, givenProjectId?: string): void {
   if (!thread?.id) return
   const projectId = givenProjectId || thread.project_id?.trim()
-  if (thread.thread_type === 'topic') changeTopics(addEntry<Topic>({ member_count: 1, ...thread }))
+  if (thread.thread_type === 'topic') listTopic({ member_count: 1, ...thread })
   else if (projectId) listThread(projectId, thread)
 }
 
@@ -138,7 +139,7 @@ export function useThreadEvents(selectedProjectId: string | null): void {
       if (!thread?.id) return
       // A channel that is being made here takes the place of the field for its name once it is ready.
       const isMadeHere = isMe(thread.created_by) && actionState.getState().newTopicField?.isCreating
-      if (!isMadeHere) changeTopics(addEntry(thread))
+      if (!isMadeHere) listTopic(thread)
       outdateAccess(companyId, thread.id)
     },
     onTopicRemoved: ({ topic_id }) => {

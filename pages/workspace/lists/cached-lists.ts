@@ -1,6 +1,6 @@
 /** What events and actions change in the cached lists of the active workspace. */
 import { authState } from '@/core/accounts/auth-state'
-import { changeEntry, removeEntry } from '@/core/query/list-changes'
+import { addEntry, changeEntry, removeEntry } from '@/core/query/list-changes'
 import { outdate } from '@/core/query/other-windows'
 import { queryClient } from '@/core/query/query-cache'
 import type { DataChange, KeyOf } from '@/core/query/query-engine'
@@ -37,6 +37,15 @@ export function showTitle(id: string, title: string): void {
   const { activeWorkspaceId } = authState.getState()
   for (const keyOf of [queryKeys.discuss.topic, queryKeys.projects.thread])
     queryClient.patch<{ title: string }>(keyOf(activeWorkspaceId, id), (record) => ({ ...record, title }))
+}
+
+/** Keeps the entry of one that is listed already. Who comes back to an old channel finds it in its old place. */
+export const listTopic = (topic: Topic): void => {
+  const created_at = topic.created_at ?? new Date().toISOString()
+  changeTopics((topics) => {
+    const listed = addEntry<Topic>({ ...topic, created_at })(topics)
+    return listed === topics ? topics : sortThreadsByActivity(listed)
+  })
 }
 
 /** Something was said in the channel, which moves it up. */
