@@ -14,10 +14,10 @@ import { useSubmission } from './use-submission'
 
 /** The desktop asks for no password: the system browser signs the user in and brings them back. */
 export function DesktopSignIn() {
-  const { isAuthenticated, isAwaitingAccount, isLoading } = useAuth()
-  const [wasSignedOut] = useState(!isAuthenticated && !isLoading)
+  const { isAuthenticated, isAwaitingAccount } = useAuth()
+  const [wasAwaiting] = useState(isAwaitingAccount)
   if (isAwaitingAccount) return <ServiceAwaited />
-  return wasSignedOut && isAuthenticated ? <SignedInAlready /> : <BrowserSignIn />
+  return wasAwaiting && isAuthenticated ? <SignedInAlready /> : <BrowserSignIn />
 }
 
 function BrowserSignIn() {

@@ -1,6 +1,7 @@
 import { ChevronRight, CircleUserRound } from 'lucide-react'
 import { useNavigate, useSearchParams } from 'react-router'
 import { useAuth } from '@/core/accounts/auth-provider'
+import { ROUTES } from '@/core/paths'
 import { ChoiceRow } from './choice-row'
 import { safeNextPath } from './sign-in-links'
 
@@ -23,8 +24,8 @@ export function SignedInAccounts({ companyId }: { companyId?: string | null }) {
   if (!isOffered || others.length === 0) return null
   const choose = (sessionId: string) => {
     void switchAccountSession(sessionId, companyId ?? undefined)
-    // The page that is asked for must not show to the account before.
-    if (isAuthenticated && next) void navigate(next, { replace: true })
+    // At once: what is asked for must not show to the account before.
+    if (!isAuthenticated || next) void navigate(next ?? ROUTES.DASHBOARD, { replace: true })
   }
   return (
     <section className="flex flex-col gap-2 border-t pt-4" aria-labelledby="signed-in-accounts">

@@ -6,10 +6,10 @@ import { SigningInPage } from './signing-in-status'
 
 /** Shown in place of a sign-in or sign-up form to someone who is signed in. */
 export function SignedInAlready() {
-  const { activeWorkspaceId, isLoading } = useAuth()
+  const { activeWorkspaceId } = useAuth()
   const [query] = useSearchParams()
   const invite = query.get('invite')
-  const home = activeWorkspaceId || isLoading ? ROUTES.DASHBOARD : ROUTES.SELECT_WORKSPACE
+  const home = activeWorkspaceId ? ROUTES.DASHBOARD : ROUTES.SELECT_WORKSPACE
   return (
     <>
       <SigningInPage />

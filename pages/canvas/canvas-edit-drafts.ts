@@ -1,6 +1,9 @@
 /** Elements of canvases that wait for the messages which ask agents to change them. */
-import { createAtomStore, withPersist } from '@/core/stores/atom-store'
+import { isRecord, parseJsonList } from '@/core/json-record'
 import type { CanvasSelection } from '@/core/markup/canvas-selection'
+import { readStoredRecord, storedKeys, writeStored, writeStoredValue } from '@/core/page-storage'
+import { createAtomStore } from '@/core/stores/atom-store'
+import { conversationDraftKey, storeWriting } from '@/core/stores/drafts'
 
 type ByDraft<Value> = Readonly<Record<string, Value>>
 
@@ -18,31 +21,44 @@ interface CanvasEditDrafts {
 const without = <Value>(values: ByDraft<Value>, keys: readonly string[]): ByDraft<Value> =>
   Object.fromEntries(Object.entries(values).filter(([key]) => !keys.includes(key)))
 
-/** A draft belongs to the conversation at this path. */
-export const canvasEditDraftKey = (userId: string, companyId: string, path: string): string =>
-  JSON.stringify([userId, companyId, path])
+const KIND = 'canvas-element'
 
-export const canvasEditDrafts = createAtomStore(
-  withPersist<CanvasEditDrafts>(
-    (set, get) => ({
-      drafts: {},
-      images: {},
-      set: (key, selection, image) =>
-        set(({ drafts, images }) => ({
-          drafts: selection ? { ...drafts, [key]: selection } : without(drafts, [key]),
-          images: selection && image ? { ...images, [key]: image } : without(images, [key]),
-        })),
-      clearIf: (key, selection) => {
-        if (get().drafts[key] === selection) get().set(key, null)
-      },
-      invalidate: (canvasId, version) => {
-        const { drafts, images } = get()
-        const old = Object.keys(drafts).filter(
-          (key) => drafts[key]!.canvasId === canvasId && drafts[key]!.version < version,
-        )
-        if (old.length > 0) set({ drafts: without(drafts, old), images: without(images, old) })
-      },
-    }),
-    { name: 'canvas-edit-drafts', partialize: ({ drafts }) => ({ drafts }) },
-  ),
-)
+/** A draft belongs to the conversation at this path, and is stored under its key. */
+export const canvasEditDraftKey = (userId: string, companyId: string, path: string): string =>
+  conversationDraftKey(userId, companyId, `${KIND}:${path}`) ?? ''
+
+/** Where all drafts of this device once lay together, by user, workspace and path. */
+const FORMER_KEY = 'canvas-edit-drafts'
+
+function readDrafts(): ByDraft<CanvasSelection> {
+  const { state } = readStoredRecord('localStorage', FORMER_KEY)
+  for (const [place, selection] of Object.entries((isRecord(state) && state.drafts) || {})) {
+    const [userId, companyId, path] = parseJsonList(place).map(String)
+    const key = canvasEditDraftKey(userId ?? '', companyId ?? '', path ?? '')
+    if (key && isRecord(selection)) writeStoredValue('localStorage', key, selection)
+  }
+  writeStored('localStorage', FORMER_KEY, null)
+  const keys = storedKeys('localStorage').filter((key) => key.includes(`:${KIND}:`))
+  return Object.fromEntries(
+    keys.map((key) => [key, readStoredRecord('localStorage', key) as unknown as CanvasSelection]),
+  )
+}
+
+export const canvasEditDrafts = createAtomStore<CanvasEditDrafts>((set, get) => ({
+  drafts: readDrafts(),
+  images: {},
+  set: (key, selection, image) => {
+    storeWriting(key, selection && JSON.stringify(selection))
+    set(({ drafts, images }) => ({
+      drafts: selection ? { ...drafts, [key]: selection } : without(drafts, [key]),
+      images: selection && image ? { ...images, [key]: image } : without(images, [key]),
+    }))
+  },
+  clearIf: (key, selection) => {
+    if (get().drafts[key] === selection) get().set(key, null)
+  },
+  invalidate: (canvasId, version) => {
+    for (const [key, draft] of Object.entries(get().drafts))
+      if (draft.canvasId === canvasId && draft.version < version) get().set(key, null)
+  },
+}))

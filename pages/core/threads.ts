@@ -1,4 +1,5 @@
 /** How agent threads are titled, ordered and cleared away in every list, and which one a project opens with. */
+import { ownKey } from './accounts/user-key'
 import { markupToPlainText } from './markup/plain-text'
 import { readStored, writeStored } from './page-storage'
 import type { AgentThread } from './records'
@@ -98,8 +99,8 @@ export const resolveThreadId = (
   return threads?.[0]?.id ?? NEW_THREAD_ID
 }
 
-/** Where this window alone remembers which thread was last open in the project. */
-const lastThreadKey = (projectId: string): string => `orvel:last-thread:${projectId}`
+/** Where this window alone remembers which thread the user had open last in the project. */
+const lastThreadKey = (projectId: string): string => ownKey(`orvel:last-thread:${projectId}`)
 
 export const saveLastThreadId = (projectId: string, threadId: string): void =>
   writeStored('sessionStorage', lastThreadKey(projectId), threadId)

@@ -11,7 +11,7 @@ import { getActiveCustomAuthSessionId } from '@/core/accounts/sessions'
 import { decideAppGate } from '@/core/app-gate'
 import { isDesktopApp } from '@/core/desktop/bridge'
 import { readOnboardingResume } from '@/core/onboarding-resume'
-import { parseCompany, pathInCompany, ROUTES } from '@/core/paths'
+import { isCallPath, parseCompany, pathInCompany, ROUTES } from '@/core/paths'
 import { FullWindow, RouteLoadingFallback, SigningInMarkerClearer } from './route-loading'
 
 const Waiting = () => (
@@ -36,7 +36,7 @@ function CallEnded() {
 /** What shows in place of a page as long as it isn't known who is signed in. */
 function useMissingAccount(): ReactNode {
   const { isLoading, isAuthenticated, isAwaitingAccount } = useAuth()
-  const isCall = useLocation().pathname.startsWith('/jam/')
+  const isCall = isCallPath(useLocation().pathname)
   if (isLoading) return <Waiting />
   if (isAwaitingAccount) return <ServiceAwaited />
   if (isAuthenticated) return null

@@ -13,6 +13,7 @@ import {
 } from '@/core/accounts/signing-in-marker'
 import { saveOnboardingResume } from '@/core/onboarding-resume'
 import { ROUTES } from '@/core/paths'
+import { saveLastThreadId } from '@/core/threads'
 import { ThemeModeProvider } from '@/core/theme/theme-mode'
 import { TooltipProvider } from '@/ui/tooltip'
 import { useShownLocation } from './app-routes-view'
@@ -157,8 +158,8 @@ describe('the route table', () => {
     ['/p/x/main', '/p/x/new'],
     ['/p/y/main', '/p/y/t7'],
   ])('signed in, %s leads to %s', async (path, end) => {
-    sessionStorage.setItem('orvel:last-thread:x', 'main')
-    sessionStorage.setItem('orvel:last-thread:y', 't7')
+    saveLastThreadId('x', 'main')
+    saveLastThreadId('y', 't7')
     await act(async () => show(path, member, <Table />))
     await expect.poll(address).toBe(end)
   })

@@ -1,9 +1,11 @@
-/** The pages that were visited last in this browser, of all accounts and workspaces. */
+/** The pages that were visited last in this browser, of all accounts and workspaces. Each account has a list of its own. */
 import { useEffect } from 'react'
 import { useLocation, useNavigate } from 'react-router'
 import { useAuth } from '@/core/accounts/auth-provider'
+import { accountKey } from '@/core/accounts/auth-state'
+import { ownKey } from '@/core/accounts/user-key'
 import { isFilledText } from '@/core/json-record'
-import { readStoredList, writeStoredValue } from '@/core/page-storage'
+import { readStoredList, storedKeys, writeStoredValue } from '@/core/page-storage'
 import { createAtomStore } from '@/core/stores/atom-store'
 import { NAV_HISTORY_KEY } from '@/workspace/layout-constants'
 import { locationKey } from './navigation-history'
@@ -41,7 +43,11 @@ function readEntry(stored: unknown): RecentPageEntry[] {
 }
 
 export const readRecentPages = (): RecentPageEntry[] =>
-  readStoredList('localStorage', NAV_HISTORY_KEY).flatMap(readEntry)
+  storedKeys('localStorage')
+    .filter((key) => key.startsWith(NAV_HISTORY_KEY))
+    .flatMap((key) => readStoredList('localStorage', key).flatMap(readEntry))
+    .toSorted((one, other) => other.visitedAt - one.visitedAt)
+    .slice(0, RECENT_PAGES_LIMIT)
 
 const isSameContext = (a: PageContext, b: PageContext): boolean =>
   a.sessionId === b.sessionId && a.companyId === b.companyId
@@ -65,8 +71,10 @@ const recentPages = createAtomStore<{ pages: Pages }>(() => ({ pages: readRecent
 
 /** Changes what is stored, where another window may have recorded pages meanwhile. */
 function changeRecentPages(change: (pages: Pages) => Pages): void {
+  const key = ownKey(NAV_HISTORY_KEY)
   const pages = change(readRecentPages())
-  writeStoredValue('localStorage', NAV_HISTORY_KEY, pages)
+  const own = pages.filter(({ sessionId }) => (sessionId ?? accountKey()) === accountKey())
+  writeStoredValue('localStorage', key, own)
   recentPages.setState({ pages })
 }
 

@@ -96,6 +96,7 @@ export async function loadAccountProfile(
   const activeId = pickActiveWorkspace(connectedWorkspaceIds, preferredId)
   saveKnownAccount({
     ...account,
+    userId: user.id,
     workspaces: filterByConnectedWorkspaces(workspaces, connectedWorkspaceIds).map((membership) => ({
       companyId: membership.company_id,
       name: membership.company.name || 'Untitled workspace',

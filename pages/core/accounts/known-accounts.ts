@@ -12,6 +12,8 @@ export interface KnownWorkspace {
 
 export interface KnownAccount {
   readonly sessionId: string
+  /** The service's own id, which names the user in what is kept for them. */
+  readonly userId?: string
   readonly email: string
   readonly name: string
   /** Those that were connected when the account's profile was last loaded. */

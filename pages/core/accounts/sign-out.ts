@@ -1,7 +1,6 @@
 import { resetAnalyticsIdentity } from '../analytics'
 import type { AuthEvent } from '../api/auth-events'
 import { interruptInFlightRequests } from '../api/workspace'
-import { clearChatSnapshots } from '../chat-snapshots'
 import { forgetSitesOf } from '../desktop/account-sites'
 import { stopLocalAgents } from '../desktop/stop-local-agents'
 import { authApiForToken } from '../endpoints/account'
@@ -10,19 +9,17 @@ import { writeStored } from '../page-storage'
 import { ROUTES } from '../paths'
 import { queryClient } from '../query/query-cache'
 import { flushEdits } from '../saved-edit'
-import { clearStoredDrafts, draftPresenceStore } from '../stores/drafts'
-import { clearKeptFiles } from '../stores/kept-files'
 import { wait } from '../wait'
 import { loadAccountSessions } from './account-loading'
 import { accountKey, authState, endedAccount, getPageAccessToken, SIGNED_OUT } from './auth-state'
 import { writeActiveWorkspaceId } from './connected-workspaces'
+import { forgetUser, namesOf } from './forget-user'
 import { removeKnownAccount, removeKnownWorkspace } from './known-accounts'
 import { navigateTo } from './navigate-to'
-import { forgetUser } from './oidc'
+import { forgetUser as forgetOidcUser } from './oidc'
 import { clearCustomAuth, getCustomAuth, getCustomAuthSessions, removeCustomAuthSession } from './sessions'
 import { clearSigningInMarker } from './signing-in-marker'
 import { connectedOf, enterAccount, setConnected, switchWorkspace, watchEntry } from './switching'
-import { userKeyOf } from './user-key'
 
 const FAREWELL_PATIENCE = 2000
 
@@ -65,7 +62,7 @@ async function signOutActiveAccount(): Promise<boolean> {
   }
   clearCustomAuth()
   showNobody(null)
-  forgetUser().catch(() => {}) // The identity provider's user is gone from the page in any case.
+  forgetOidcUser().catch(() => {}) // The identity provider's user is gone from the page in any case.
   navigateTo(ROUTES.LOGIN)
   return true
 }
@@ -75,18 +72,11 @@ async function forgetActiveAccount(): Promise<string | null> {
   clearSigningInMarker()
   const edits = flushEdits()
   interruptInFlightRequests()
-  const { dbUser, activeAccountSessionId, accountSessions } = authState.getState()
+  const { activeAccountSessionId } = authState.getState()
   stopLocalAgents(workspacesOf(accountKey()))
   forgetSitesOf(accountKey())
-  const others = accountSessions.filter(({ sessionId }) => sessionId !== activeAccountSessionId)
-  const kept = others.flatMap(({ sessionId }) => workspacesOf(sessionId))
-  const forgetWords = () => {
-    clearStoredDrafts(userKeyOf(dbUser), kept)
-    draftPresenceStore.getState().reset()
-    void clearChatSnapshots()
-    if (dbUser) void clearKeptFiles(dbUser.id)
-  }
-  forgetWords()
+  const names = namesOf(accountKey())
+  void forgetUser(names)
 
   // An account whose refresh was refused is stored no more. No other account's token may stand in for it.
   const session = getCustomAuthSessions().find(({ sessionId }) => sessionId === activeAccountSessionId)
@@ -95,7 +85,7 @@ async function forgetActiveAccount(): Promise<string | null> {
     await withPatience(edits)
     await withPatience(orgsApi.logout(session.token))
     // The page has stayed as it was, and kept what was typed and what has come.
-    forgetWords()
+    void forgetUser(names)
   }
   resetAnalyticsIdentity()
   writeStored('sessionStorage', 'onboarding_role', null)
@@ -148,7 +138,7 @@ export async function signOutSession(sessionId: string): Promise<void> {
   }
   stopAgentsElsewhere(sessionId)
   forgetSitesOf(sessionId)
-  void clearChatSnapshots()
+  void forgetUser(namesOf(sessionId))
   // Other windows hear of one after the other, and take a known account without a session for one that has ended.
   removeKnownAccount(sessionId)
   removeCustomAuthSession(sessionId)

@@ -6,6 +6,7 @@ import { socketStatus } from '../realtime/realtime-socket'
 import { fetchUserWithCompany, loadAccountSessions, loadOnboardingStatus } from './account-loading'
 import { accountKey, authState, SIGNED_OUT } from './auth-state'
 import { sessionKey } from './connected-workspaces'
+import { claimFormerKeys } from './former-keys'
 import { removeKnownAccount } from './known-accounts'
 import { getUser } from './oidc'
 import {
@@ -32,6 +33,7 @@ function withTimeout<Value>(work: Promise<Value>, milliseconds: number, label: s
 /** Brings back who was signed in when the page was last open, and nobody else in their place. */
 export async function restoreAccount(): Promise<void> {
   const session = getCustomAuth()
+  claimFormerKeys()
   const isShown = watchEntry()
   try {
     if (!session) void loadAccountSessions()

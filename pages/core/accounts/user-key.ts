@@ -1,5 +1,5 @@
 import type { CurrentUser } from '../records'
-import { authState } from './auth-state'
+import { accountKey, authState } from './auth-state'
 
 /** What stands for the signed-in user in the keys of drafts and in comparisons with senders. */
 export const userKeyOf = (user: CurrentUser | null): string | null =>
@@ -14,3 +14,6 @@ export function senderKeyOf(userId: string): string {
   const { dbUser } = authState.getState()
   return (isUser(dbUser, userId) && userKeyOf(dbUser)) || userId
 }
+
+/** Under which this device keeps something for the page's account, until that signs out (`forgetUser`). */
+export const ownKey = (name: string): string => `${name} ${accountKey()}`

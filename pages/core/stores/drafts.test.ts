@@ -1,9 +1,9 @@
 // @vitest-environment happy-dom
 import { act, renderHook } from '@testing-library/react'
 import { beforeEach, expect, test, vi } from 'vitest'
+import { authState } from '../accounts/auth-state'
 import { AtomRegistryProvider } from '../atom-registry'
 import {
-  clearStoredDrafts,
   conversationDraftKey,
   draftPresenceStore,
   discardDraft,
@@ -31,7 +31,8 @@ beforeEach(() => {
 
 test('keys need all their parts', () => {
   expect(KEY).toBe('orvel:draft:conv:U:W:dm:1')
-  expect(newAgentDraftKey('W', 'P')).toBe('orvel:draft:new-agent:W:P')
+  authState.setState({ activeAccountSessionId: 'U' })
+  expect(newAgentDraftKey('W', 'P')).toBe('orvel:draft:new-agent:W:P U')
   expect([conversationDraftKey('U', '', 'dm:1'), newAgentDraftKey('W', undefined)]).toEqual([null, null])
   expect([draftScopeId('W', 'F'), draftScopeId(null, 'F'), draftScopeId(null)]).toEqual(['W', 'F', null])
 })
@@ -138,14 +139,4 @@ test('a text goes on where another window of the conversation has left it', () =
   expect(localStorage.getItem(KEY)).toBe('A long thought.')
   elsewhere(KEY, null)
   expect(result.current[0]).toBe('')
-})
-
-test('signing out removes the own drafts and those that name nobody', () => {
-  const others = ['orvel:draft:conv:U2:W:dm:1', 'theme']
-  const own = [KEY, OTHER, 'orvel:draft:new-agent:W:P', 'orvel:draft:new-topic:W']
-  for (const key of [...others, ...own]) localStorage.setItem(key, 'text')
-  clearStoredDrafts(null)
-  expect(localStorage).toHaveLength(6)
-  clearStoredDrafts('U')
-  expect(Object.keys(localStorage).sort()).toEqual(others)
 })

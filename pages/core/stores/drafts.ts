@@ -1,10 +1,10 @@
 import { useCallback, useEffect, useState } from 'react'
-import { onStoredElsewhere, readStored, storedKeys, tryToStore, writeStored } from '../page-storage'
+import { ownKey } from '../accounts/user-key'
+import { onStoredElsewhere, readStored, storedKeys, tryToStore } from '../page-storage'
 import { createAtomStore } from './atom-store'
 
 const CONVERSATION = 'orvel:draft:conv:'
 const NEW_AGENT = 'orvel:draft:new-agent:'
-const NEW_TOPIC = 'orvel:draft:new-topic:'
 
 type Part = string | null | undefined
 
@@ -27,8 +27,11 @@ export function unsentNow(userId: Part): (sessionId: Part) => boolean {
   return (sessionId) => keys.some((key) => key.startsWith(`${unsentKey(userId, sessionId)}:`))
 }
 
-export const newAgentDraftKey = (scopeId: Part, projectId: Part): string | null =>
-  keyOf(NEW_AGENT, scopeId, projectId)
+/** The page's account is part of it. */
+export function newAgentDraftKey(scopeId: Part, projectId: Part): string | null {
+  const name = keyOf(NEW_AGENT, scopeId, projectId)
+  return name && ownKey(name)
+}
 
 export const draftScopeId = (companyId: Part, fallbackId?: Part): string | null =>
   companyId || fallbackId || null
@@ -198,21 +201,4 @@ export function usePersistedDraft(
     [key, setText],
   )
   return [draft.text, setText, clear, useRoomFailure(key)]
-}
-
-/**
- * Removes, at sign-out, the user's conversation drafts and those that name no user, except in workspaces of accounts
- * that stay.
- */
-export function clearStoredDrafts(
-  userId: string | null | undefined,
-  keptWorkspaceIds: readonly string[] = [],
-): void {
-  if (!userId) return
-  const prefixes = [`${CONVERSATION}${userId}:`, NEW_AGENT, NEW_TOPIC]
-  const kept = keptWorkspaceIds.flatMap((id) => [`${NEW_AGENT}${id}:`, `${NEW_TOPIC}${id}:`])
-  const hasPrefix = (key: string, list: string[]) => list.some((prefix) => key.startsWith(prefix))
-  for (const key of storedKeys('localStorage')) {
-    if (hasPrefix(key, prefixes) && !hasPrefix(key, kept)) writeStored('localStorage', key, null)
-  }
 }

@@ -19,6 +19,3 @@ export const keepFiles = (key: string, files: readonly File[]): Promise<unknown>
   files.length > 0
     ? ask('readwrite', (lists) => lists.put([...files], key))
     : ask('readwrite', (lists) => lists.delete(key))
-
-export const clearKeptFiles = (userId: string): Promise<unknown> =>
-  ask('readwrite', (lists) => lists.delete(IDBKeyRange.bound(`${userId} `, `${userId} \uffff`)))

@@ -1,5 +1,6 @@
-/** What stands behind the user's own picture in calls. This device remembers it for the next one. */
+/** What stands behind the user's own picture in calls. This device remembers it for their next one. */
 import type { BackgroundSelection } from '@host/bridge-records'
+import { ownKey } from '@/core/accounts/user-key'
 import { readStoredRecord, writeStoredValue } from '@/core/page-storage'
 
 const STORAGE_KEY = 'lk-jam-background-selection'
@@ -7,12 +8,12 @@ const STORAGE_KEY = 'lk-jam-background-selection'
 export const NO_BACKGROUND: BackgroundSelection = { kind: 'none' }
 
 export function loadBackgroundSelection(): BackgroundSelection {
-  const stored = readStoredRecord('localStorage', STORAGE_KEY)
+  const stored = readStoredRecord('localStorage', ownKey(STORAGE_KEY))
   return 'kind' in stored ? (stored as BackgroundSelection) : NO_BACKGROUND
 }
 
 export const saveBackgroundSelection = (selection: BackgroundSelection): void =>
-  writeStoredValue('localStorage', STORAGE_KEY, selection)
+  writeStoredValue('localStorage', ownKey(STORAGE_KEY), selection)
 
 /** Tells selections apart. */
 export function backgroundSelectionKey(selection: BackgroundSelection): string {

@@ -1,5 +1,6 @@
 // @vitest-environment happy-dom
 import { beforeEach, expect, test, vi } from 'vitest'
+import { ownKey } from '@/core/accounts/user-key'
 import { clearRecentSearches, readRecentSearches, saveRecentSearch } from './recent-searches'
 import { NO_FILTERS } from './search-filters'
 
@@ -30,8 +31,8 @@ test('overlooks what is damaged', () => {
     null,
     { query: 'new', timestamp: 2, filters: {} },
   ]
-  localStorage.setItem('orvel:global-search-history:c', JSON.stringify(stored))
+  localStorage.setItem(ownKey('orvel:global-search-history:c'), JSON.stringify(stored))
   expect(readRecentSearches('c')).toMatchObject([{ query: 'new', filters: NO_FILTERS }, { query: 'old' }])
-  localStorage.setItem('orvel:global-search-history:workspace', '[')
+  localStorage.setItem(ownKey('orvel:global-search-history:workspace'), '[')
   expect(readRecentSearches(null)).toEqual([])
 })

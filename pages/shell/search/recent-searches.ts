@@ -1,4 +1,5 @@
-/** The searches that led somewhere, by workspace, the latest first. */
+/** The searches of the page's account that led somewhere, by workspace, the latest first. */
+import { ownKey } from '@/core/accounts/user-key'
 import { isRecord } from '@/core/json-record'
 import { readStoredList, writeStored, writeStoredValue } from '@/core/page-storage'
 import { filtersText, NO_FILTERS, type SearchFilters } from './search-filters'
@@ -12,7 +13,8 @@ export interface RecentSearch {
   timestamp: number
 }
 
-const keyOf = (companyId: string | null): string => `orvel:global-search-history:${companyId || 'workspace'}`
+const keyOf = (companyId: string | null): string =>
+  ownKey(`orvel:global-search-history:${companyId || 'workspace'}`)
 
 const isRecentSearch = (value: unknown): value is RecentSearch =>
   isRecord(value) &&

@@ -2,6 +2,7 @@
  * Branches that this computer was about to push, until the backend has heard of them. Unless it does, nothing offers a
  * pull request, and the page can close or the line break between the push and the word of it.
  */
+import { ownKey } from '@/core/accounts/user-key'
 import { projectsApi } from '@/core/endpoints/projects'
 import { readStored, writeStored } from '@/core/page-storage'
 import type { GitSessionTarget } from './git-session-target'
@@ -9,7 +10,7 @@ import type { GitSessionTarget } from './git-session-target'
 /** By session id, for a page whose storage is full. */
 const noted = new Map<string, string>()
 
-const keyOf = (sessionId: string) => `orvel:pushed-branch:${sessionId}`
+const keyOf = (sessionId: string) => ownKey(`orvel:pushed-branch:${sessionId}`)
 
 export function notePush({ sessionId }: GitSessionTarget, branchName: string): void {
   noted.set(sessionId, branchName)

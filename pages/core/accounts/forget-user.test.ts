@@ -1,0 +1,56 @@
+// @vitest-environment happy-dom
+import 'fake-indexeddb/auto'
+import { beforeEach, expect, it } from 'vitest'
+import { pageDatabase } from '../page-database'
+import { claimFormerKeys } from './former-keys'
+import { forgetUser, namesOf } from './forget-user'
+import { saveKnownAccount } from './known-accounts'
+
+beforeEach(() => {
+  localStorage.clear()
+  sessionStorage.clear()
+})
+
+it('a sign-out takes what lies under keys that name the user, by any of their names', async () => {
+  const account = { email: '', name: '', workspaces: [] }
+  saveKnownAccount({ ...account, sessionId: 'ada', userId: 'id-ada', email: 'ada@x.org' })
+  saveKnownAccount({ ...account, sessionId: 'bob', userId: 'id-bob' })
+  const own = [
+    'orvel:draft:conv:id-ada:acme:unsent:s:1',
+    'orvel:draft:conv:ada@x.org:acme:dm:1',
+    'orvel:draft:new-agent:acme:p ada',
+    'orvel:dashboard-pinned-threads:ada:acme',
+  ]
+  const others = [
+    'orvel:draft:conv:id-bob:acme:dm:1',
+    'orvel:draft:new-agent:acme:p bob',
+    'orvel:chat-model-type',
+    'orvel_connected_workspace_ids:ada',
+  ]
+  for (const key of [...own, ...others]) localStorage.setItem(key, 'text')
+  sessionStorage.setItem('orvel:last-thread:p ada', 't')
+  const ask = pageDatabase('orvel-things', 'things', (database) => database.createObjectStore('things'))
+  for (const key of ['id-ada acme dm', 'id-bob acme dm'])
+    await ask('readwrite', (things) => things.put('text', key))
+  await forgetUser(namesOf('ada'))
+  expect(Object.keys(localStorage).sort()).toEqual([...others, 'orvel_known_accounts'].sort())
+  expect(sessionStorage).toHaveLength(0)
+  expect(await ask('readonly', (things) => things.getAllKeys())).toEqual(['id-bob acme dm'])
+})
+
+it.each([
+  ['the account that was active last', () => localStorage.setItem('orvel_active_auth_session', 'ada'), 'ada'],
+  [
+    'the account whose session has ended',
+    () => saveKnownAccount({ sessionId: 'bob', email: '', name: '', workspaces: [] }),
+    'bob',
+  ],
+  ['nobody where all have signed out', () => {}, null],
+])('what former versions kept for nobody goes to %s, once', (_, prepare, owner) => {
+  prepare()
+  localStorage.setItem('orvel:draft:new-agent:acme:p', 'half a sentence')
+  claimFormerKeys()
+  claimFormerKeys()
+  const drafts = Object.entries(localStorage).filter(([key]) => key.startsWith('orvel:draft'))
+  expect(drafts).toEqual(owner ? [[`orvel:draft:new-agent:acme:p ${owner}`, 'half a sentence']] : [])
+})
