@@ -32,6 +32,7 @@ describe('new windows', () => {
   test.each([
     [`${home}#/jam/topics/t1/call`, true],
     ['orvel://localhost/jam/dms/d1/', true],
+    [`${home}#/j/token?company=c1`, true],
     [`${home}#/jam/topics/t1/call/more`, false],
     [`${home}#/jam/topics//call`, false],
     ['orvel://elsewhere/jam/dms/d1', false],

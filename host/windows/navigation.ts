@@ -29,7 +29,8 @@ export function guardRendererNavigation(host: Host, page: CreatedPage): void {
   page.on('will-redirect', keepsPage)
 }
 
-const JAM_POPUP_PATH = /^\/jam\/(topics|dms)\/[^/]+(\/call)?\/?$/
+/** A call's own page, and that of a link to one. */
+const JAM_POPUP_PATH = /^\/(jam\/(topics|dms)\/[^/]+(\/call)?|j\/[^/]+)\/?$/
 
 export function isJamPopupUrl(url: string, openerUrl: string): boolean {
   const target = parseUrl(url)

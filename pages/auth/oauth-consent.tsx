@@ -59,9 +59,12 @@ function Consent() {
       heading={`Connect ${client_name || 'an unnamed app'} to Orvel`}
       intro={`After you allow it, you'll return to ${redirect_host}. The app chose its own name, so only continue if you started this.`}
     >
-      <p>
-        It will act as <strong className="font-semibold wrap-anywhere">{dbUser?.email || 'you'}</strong>.
-      </p>
+      <div className="flex flex-col gap-1">
+        <p>
+          It will act as <strong className="font-semibold wrap-anywhere">{dbUser?.email || 'you'}</strong>.
+        </p>
+        <AnotherAccountLink next={pathname + search} className="self-start" />
+      </div>
       <Field label="Workspace">
         <Select
           value={companyId}
@@ -110,7 +113,6 @@ function Consent() {
           Allow
         </Button>
       </div>
-      <AnotherAccountLink next={pathname + search} />
     </AuthCard>
   )
 }

@@ -89,8 +89,10 @@ function InnerLink({ href, children }: { href: string; children: ReactNode }) {
   if (link) return <MessageLinkChip link={link} />
   // In the in-app browser nobody is signed in.
   const path = desktopBridge() ? parsePageLink(href) : null
+  // A call has a window of its own.
+  const open = () => void (path!.startsWith('/j/') ? window.open(`#${path}`) : navigate(path!))
   return (
-    <OutsideLink href={href} onFollow={path ? () => void navigate(path) : undefined}>
+    <OutsideLink href={href} onFollow={path ? open : undefined}>
       {children}
     </OutsideLink>
   )

@@ -49,6 +49,7 @@ it.each([
 it.each([
   [`${ORIGIN}/flows/f1?company=w`, '/flows/f1?company=w'],
   [`${ORIGIN}/#/canvas/c1`, '/canvas/c1'],
+  [`${ORIGIN}/j/t`, '/j/t'],
   [`${ORIGIN}/canvas/c1/view`, null],
   [`${ORIGIN}/app/integrations/mcp/callback?code=c`, null],
   ['https://elsewhere.example/flows/f1', null],

@@ -85,10 +85,10 @@ export function parseMessageLink(
     : { ...conversation, path: pathInCompany(path, companyId), isMessageLink: false }
 }
 
-/** The path of a flow or a canvas, which the desktop application opens itself. */
+/** The path of a flow, a canvas or a call, which the desktop application opens itself. */
 export function parsePageLink(url: string, origins: readonly string[] = acceptedOrigins()): string | null {
   const path = pathOfLink(url, origins)
-  return path && /^\/(flows|canvas)\/[^/?]+(\?|$)/.test(path) ? path : null
+  return path && /^\/(flows|canvas|j)\/[^/?]+(\?|$)/.test(path) ? path : null
 }
 
 /** The messages that a text links to, each once. */
