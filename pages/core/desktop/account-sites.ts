@@ -1,11 +1,11 @@
 /** The in-app browser has sites, logins and tabs for each account. */
-import { desktopBridge } from './bridge'
+import { desktopBridge, mainWindowBridge } from './bridge'
 
 const warn = (error: unknown) => console.warn('[browser] The desktop was not told of an account:', error)
 
 /** What it shows from now on; without an account nothing of anybody's. */
 export const showSitesOf = (account?: string): void =>
-  void desktopBridge()
+  void mainWindowBridge()
     ?.browser?.showAccount?.(account === undefined ? {} : { account })
     .catch(warn)
 

@@ -5,7 +5,7 @@ import { getCustomAuthSessions } from '../accounts/sessions'
 import { completeMcpOAuth } from '../data/mcp'
 import { ROUTES } from '../paths'
 import { useLatest } from '../use-latest'
-import { desktopBridge } from './bridge'
+import { mainWindowBridge } from './bridge'
 
 export type DeepLinkAction =
   | { kind: 'route'; path: string }
@@ -42,7 +42,7 @@ function isUninvitedSignIn(path: string): boolean {
 export function DeepLinkListener() {
   const navigate = useLatest(useNavigate())
   useEffect(() => {
-    const { takeDeepLink, onDeepLink } = desktopBridge() ?? {}
+    const { takeDeepLink, onDeepLink } = mainWindowBridge() ?? {}
     if (!takeDeepLink) return undefined
     const take = async () => {
       const link = await takeDeepLink()

@@ -4,6 +4,7 @@ import { act, cleanup, renderHook } from '@testing-library/react'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { getPageAccessToken } from '../accounts/auth-state'
 import { LocalAgentProvider, useLocalAgent } from './local-agent-provider'
+import { stopLocalAgents } from './stop-local-agents'
 
 vi.mock('../accounts/auth-state')
 
@@ -14,6 +15,7 @@ const host = {
   agentStatus: vi.fn(() => Promise.resolve({ running: true })),
   agentStart: vi.fn(() => Promise.resolve({ success: true })),
   agentSetAuthToken: vi.fn(),
+  agentStop: vi.fn(),
   onAgentStatus: (listener: typeof push) => {
     push = listener
     return removeListener
@@ -43,6 +45,16 @@ afterEach(() => {
   vi.useRealTimers()
   vi.clearAllMocks()
   globalThis.desktopBridge = undefined
+})
+
+test('a call’s window starts no agent, and leaves those of the main window alone', async () => {
+  location.hash = '#/jam/dms/d1'
+  show()
+  stopLocalAgents(['W'])
+  await pass(MINUTE)
+  location.hash = ''
+  for (const asked of [host.agentStatus, host.agentStart, host.agentStop, host.agentSetAuthToken])
+    expect(asked).not.toHaveBeenCalled()
 })
 
 test('a screen follows the active workspace’s agent', async () => {

@@ -2,7 +2,7 @@ import { createContext, type ReactNode, useEffect, useMemo, useState } from 'rea
 import { getPageAccessToken } from '../accounts/auth-state'
 import { useAsyncInterval } from '../clock'
 import { useProvided } from '../provided'
-import { desktopBridge } from './bridge'
+import { mainWindowBridge } from './bridge'
 import { LocalAgents, type LocalAgentStatus, type LocalAgentStatuses, STOPPED } from './local-agents'
 
 interface LocalAgentContextValue
@@ -29,7 +29,7 @@ export function LocalAgentProvider({
   isAuthenticated,
   children,
 }: LocalAgentProviderProps) {
-  const [bridge] = useState(desktopBridge)
+  const [bridge] = useState(mainWindowBridge)
   const [statuses, setStatuses] = useState<LocalAgentStatuses>(new Map())
   const [agents] = useState(() => new LocalAgents(bridge, getPageAccessToken, setStatuses))
   const isDesktopEnv = bridge !== undefined

@@ -1,4 +1,4 @@
-import { desktopBridge } from '../desktop/bridge'
+import { mainWindowBridge } from '../desktop/bridge'
 import { parseJsonRecord, withFewMarks } from '../json-record'
 import { channelKey, primaryFrameKey, type RealtimeFrame, routeFrameKeys } from './frame-routes'
 
@@ -238,7 +238,7 @@ export class SocketRegistry {
   private forwardToLocalAgent(frame: RealtimeFrame): void {
     const { session_id: session, company_id: company, type } = frame
     const workspace = typeof company === 'string' && company !== '' ? company : this.companyId
-    const bridge = desktopBridge()
+    const bridge = mainWindowBridge()
     if (typeof session !== 'string' || !session || !workspace || !bridge) return
     if (type === 'agent_ping') bridge.agentPing?.(workspace, session)
     else bridge.agentStopSession?.(workspace, session)
