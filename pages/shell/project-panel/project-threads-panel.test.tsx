@@ -109,6 +109,23 @@ test('a thread whose branch has its name is there once, with what can be done on
   expect(onRenameWorktree).toHaveBeenCalledWith('P', 'a', 'orvel/fix-the-build')
 })
 
+test.each([
+  ['Fix the build!', 'Something else'],
+  ['Something else', 'Fix the build!'],
+])('a name that is being typed stays when somebody else renames “%s” to “%s”', async (before, after) => {
+  const sessions: GitSession[] = [{ session_id: 'a', branch_name: 'orvel/fix-the-build', status: 'active' }]
+  vi.spyOn(projectsApi, 'listGitSessions').mockResolvedValue({ sessions })
+  const threads = [thread('t1', { session_id: 'a', title: before })]
+  show(threads, { file_system_type: 'git' }, { onRenameThread: vi.fn() })
+  fireEvent.contextMenu(await screen.findByTitle(before))
+  fireEvent.click(screen.getByRole('menuitem', { name: 'Rename' }))
+  const field = await screen.findByLabelText<HTMLInputElement>('Thread name')
+  fireEvent.change(field, { target: { value: 'My na' } })
+  act(() => activeThreads.change('P', ([one]) => [{ ...one!, title: after }]))
+  expect(screen.getByLabelText('Thread name')).toBe(field)
+  expect(field.value).toBe('My na')
+})
+
 test('threads whose worktrees could not be read don’t stand there as if these had gone', async () => {
   vi.spyOn(projectsApi, 'listGitSessions').mockRejectedValue(new Error('Busy'))
   show([thread('t0', { session_id: 'a' })], { file_system_type: 'git' })

@@ -54,16 +54,7 @@ export function WorktreeList({ projectId, threads, sessions, reuse, row }: Workt
         const namesake = isDrafted ? undefined : namesakeOf(group)
         return (
           <section key={key} aria-label={group.label}>
-            {namesake ? (
-              row(
-                namesake,
-                actions.map(({ label, icon, act }) => (
-                  <MenuItem key={label} icon={icon} onSelect={act}>
-                    {label}
-                  </MenuItem>
-                )),
-              )
-            ) : (
+            {!namesake && (
               <WorktreeGroupHeader
                 group={group}
                 actions={actions}
@@ -71,10 +62,21 @@ export function WorktreeList({ projectId, threads, sessions, reuse, row }: Workt
                 onToggle={() => setChoices({ ...choices, [key]: !isExpanded })}
               />
             )}
-            {!namesake && isExpanded && (
-              <div className="pl-3">
+            {/* The same row whatever it is called: somebody may be naming it. */}
+            {(namesake || isExpanded) && (
+              <div className={cn(!namesake && 'pl-3')}>
                 {isDrafted && <DraftAgentRow projectId={projectId} reuse={reuse} />}
-                {group.agents.map((thread) => row(thread))}
+                {group.agents.map((thread) =>
+                  row(
+                    thread,
+                    thread === namesake &&
+                      actions.map(({ label, icon, act }) => (
+                        <MenuItem key={label} icon={icon} onSelect={act}>
+                          {label}
+                        </MenuItem>
+                      )),
+                  ),
+                )}
               </div>
             )}
           </section>
