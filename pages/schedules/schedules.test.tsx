@@ -69,25 +69,39 @@ it('keeps a time table that it cannot show, what others change, and all that was
   })
 })
 
-it('makes no second schedule of one whose answer got lost', async () => {
-  open([])
+it('makes no second schedule of one whose answer got lost, whatever has been changed since', async () => {
+  const twin = { ...briefing, id: 'T', name: 'Briefing', message: 'What is new?', timezone: 'UTC' }
+  open([twin])
   fireEvent.click((await screen.findAllByRole('button', { name: 'New schedule' }))[0]!)
   type('Prompt', 'What is new?')
   type('Name', 'Briefing')
   fireEvent.click(screen.getByRole('combobox', { name: 'Project' }))
   fireEvent.click(screen.getByRole('option', { name: 'Shop' }))
   press('Continue')
-  create.mockImplementation(async (made) => {
-    list.mockResolvedValue([{ ...made, id: 'S' }])
+  const lose = async (made: Partial<Schedule>) => {
+    list.mockResolvedValue([
+      { ...twin, ...made, id: 'T' },
+      { ...briefing, ...made, id: 'S' },
+    ])
     throw new Error('The request timed out.')
-  })
+  }
+  create.mockImplementation(lose)
   press('Create schedule')
   await screen.findByText('The request timed out.')
+  const saveAs = async (name: string) => {
+    press('Back')
+    type('Name', name)
+    press('Continue')
+    await act(async () => press('Create schedule'))
+    await vi.waitFor(() => expect(update).toHaveBeenLastCalledWith('S', expect.objectContaining({ name })))
+  }
+  update.mockImplementationOnce((_id, made) => lose(made))
+  await saveAs('Morning')
+  await screen.findByText('The request timed out.')
   update.mockResolvedValue(briefing)
-  press('Create schedule')
+  await saveAs('Evening')
   await vi.waitFor(() => expect(screen.queryByRole('dialog')).toBeNull())
   expect(create).toHaveBeenCalledOnce()
-  expect(update).toHaveBeenCalledWith('S', expect.objectContaining({ name: 'Briefing' }))
 })
 
 it('stays open until it is saved, so that no failure is missed', async () => {

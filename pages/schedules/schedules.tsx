@@ -47,8 +47,19 @@ function useScheduleChanges(companyId: string) {
   const queryKey = queryKeys.schedules.all(companyId)
   const readAll = () => queryClient.readAgain({ queryKey, queryFn: schedulesApi.list })
   const read = async (id: string | undefined) => (await readAll()).find((one) => one.id === id)
-  /** A new one was sent, and no answer says that it is there. It may be all the same. */
-  const isDoubtful = useRef(false)
+  /** As a new one was sent, each time without an answer. It may be there all the same, and wasn't listed before. */
+  const unanswered = useRef({ forms: [] as ScheduleForm[], listed: new Set<string>() })
+  const startNew = () => {
+    const listed = queryClient.getQueryData(queryKey)?.map(({ id }) => id)
+    unanswered.current = { forms: [], listed: new Set(listed) }
+  }
+  const findMade = async (): Promise<string | undefined> => {
+    const { forms, listed } = unanswered.current
+    if (forms.length === 0) return undefined
+    const isSent = (one: Schedule) =>
+      forms.some((form) => SENT_MEMBERS.every((member) => isSame(one[member], form[member])))
+    return (await readAll()).find((one) => !listed.has(one.id) && isSent(one))?.id
+  }
   const save = async (id: string | undefined, form: ScheduleForm) => {
     const body = {
       ...form,
@@ -56,12 +67,10 @@ function useScheduleChanges(companyId: string) {
       name: form.name.trim(),
       description: form.description.trim(),
     } as const
-    const isSent = (one: Schedule) => SENT_MEMBERS.every((member) => isSame(one[member], body[member]))
-    const known = id ?? (isDoubtful.current ? (await readAll()).find(isSent)?.id : undefined)
-    isDoubtful.current = !id
+    const known = id ?? (await findMade())
+    if (!id) unanswered.current.forms.push(body)
     const saving = known ? schedulesApi.update(known, body) : schedulesApi.create(body)
     await saving.finally(() => void outdate(queryKey))
-    isDoubtful.current = false
     if (!id) trackEvent('schedule_created', { has_project: form.project_id !== '' })
   }
   const toggle = useCachedMutation({
@@ -74,7 +83,7 @@ function useScheduleChanges(companyId: string) {
     await outdateAfter(schedulesApi.delete(schedule.id), queryKey)
     trackEvent('schedule_deleted')
   }
-  return { read, save, toggle, remove }
+  return { read, startNew, save, toggle, remove }
 }
 
 function WorkspaceSchedules({ companyId }: { companyId: string }) {
@@ -90,11 +99,19 @@ function WorkspaceSchedules({ companyId }: { companyId: string }) {
   const [deleted, setDeleted] = useState<Schedule | null>(null)
   const [expandedId, setExpandedId] = useState<string | null>(null)
   const [selected, setSelected] = useState<{ scheduleId: string; run: ScheduleRun } | null>(null)
-  const { read, save, toggle, remove } = useScheduleChanges(companyId)
+  const { read, startNew, save, toggle, remove } = useScheduleChanges(companyId)
 
   const hasProjects = projects.length > 0
   const newButton = (
-    <Button variant="primary" icon={<Plus />} disabled={!hasProjects} onClick={() => setEdited(null)}>
+    <Button
+      variant="primary"
+      icon={<Plus />}
+      disabled={!hasProjects}
+      onClick={() => {
+        startNew()
+        setEdited(null)
+      }}
+    >
       New schedule
     </Button>
   )
