@@ -1,7 +1,7 @@
 import { CircleCheck } from 'lucide-react'
 import { useId, useState, useSyncExternalStore } from 'react'
 import { supportApi } from '@/core/endpoints/support'
-import { KeptTexts } from '@/core/stores/kept-texts'
+import { KeptEdits } from '@/core/stores/kept-edits'
 import { Button } from '@/ui/button'
 import { Field, FormIsSent } from '@/ui/field'
 import { Input, TextArea } from '@/ui/input'
@@ -19,7 +19,7 @@ const SUPPORT_CATEGORIES = [
 ]
 
 /** Until they are sent: whoever describes a fault goes to look at it again. */
-const unsent = new KeptTexts('support')
+const unsent = new KeptEdits('support')
 
 const useUnsent = (name: 'subject' | 'message') =>
   useSyncExternalStore(unsent.subscribe, () => unsent.get(name) ?? '')
@@ -40,6 +40,9 @@ function SupportContactForm() {
   const { running, failure, run } = useWork()
   const isSending = running !== undefined
   const send = async () => {
+    // Other windows let go of it with this one.
+    unsent.noteSent('subject', subject)
+    unsent.noteSent('message', message)
     await supportApi.sendContact({ category, subject: subject.trim(), message: message.trim() })
     unsent.delete('subject')
     unsent.delete('message')
