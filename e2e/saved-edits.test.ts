@@ -1,5 +1,6 @@
 /** What people change is saved, however soon they leave. */
 import { stableId } from '@practice/workspace/world'
+import type { Locator } from 'playwright-core'
 import { expect, it } from 'vitest'
 import { sharedWebApp } from './kit/shared-web-app'
 
@@ -20,4 +21,31 @@ it('sends the last choice though the page closes while an earlier one is being s
   expect(project.meta?.color).not.toBe('amber')
   await page.goto('about:blank')
   await expect.poll(() => world.projects.get(project.id)?.meta?.color).toBe('amber')
+})
+
+it('leaves nothing to be sent again in another window, neither on its way nor once it has arrived', async () => {
+  const page = await app.enter()
+  const other = await page.context().newPage()
+  const open = async (path: string, label: string) => {
+    await Promise.all([page, other].map((one) => one.goto(path)))
+    return [page, other].map((one) => one.getByRole('textbox', { name: label })) as [Locator, Locator]
+  }
+  const textOf = (field: Locator) =>
+    field.evaluate((one: HTMLTextAreaElement) => one.value ?? one.textContent)
+
+  const [first, second] = await open('/settings/help', 'Message')
+  await page.getByLabel('Subject').fill('Help')
+  await first.fill('It broke.')
+  await expect.poll(() => textOf(second)).toBe('It broke.')
+  await other.getByRole('button', { name: 'Send message' }).click()
+  await other.getByText('Message sent').waitFor()
+  await expect.poll(() => textOf(first)).toBe('')
+
+  const [mine, theirs] = await open('/', 'Describe a task')
+  await mine.fill('Count the boats')
+  await expect.poll(() => textOf(theirs)).toContain('Count the boats')
+  // The thread is still being made.
+  await app.pull('next-calls', { path: '/projects/', method: 'POST', delay: 600_000, status: 500 })
+  await mine.press('Enter')
+  await expect.poll(() => textOf(theirs)).not.toContain('Count the boats')
 })

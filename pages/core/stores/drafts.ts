@@ -1,5 +1,6 @@
 import { useCallback, useEffect, useState } from 'react'
 import { ownKey } from '../accounts/user-key'
+import { parseJsonList } from '../json-record'
 import { onStoredElsewhere, readStored, storedKeys, tryToStore } from '../page-storage'
 import { createAtomStore } from './atom-store'
 
@@ -65,6 +66,20 @@ export const useHasDraft = (key: string | null): boolean =>
 
 /** Texts on their way. Until they have arrived, another start of the application finds them again. */
 const leaving = new Map<string, readonly string[]>()
+const ON_THEIR_WAY = 'orvel:draft:on-their-way'
+
+/** Told to the windows that are open, and kept for none that opens later. */
+function tellLeaving(key: string, texts: readonly string[]): void {
+  tryToStore('localStorage', ON_THEIR_WAY, JSON.stringify([key, ...texts]))
+  tryToStore('localStorage', ON_THEIR_WAY, null)
+}
+
+globalThis.addEventListener?.('storage', ({ key: place, newValue }) => {
+  if (place !== ON_THEIR_WAY || newValue === null) return
+  const [key, ...texts] = parseJsonList(newValue) as string[]
+  leaving.set(key!, texts)
+  dispatchEvent(new StorageEvent('storage', { key: key!, newValue: readStored('localStorage', key!) }))
+})
 
 /** Texts that were written one after the other, as one. */
 export const joinTexts = (...texts: readonly string[]): string => texts.filter(Boolean).join('\n\n')
@@ -134,12 +149,21 @@ function takeOver(key: string): void {
 
 function keepUntil(sending: Promise<unknown>, key: string): void {
   const text = readDraft(key)
-  leaving.set(key, [...(leaving.get(key) ?? []), text])
-  const forget = () => {
-    const draft = readDraft(key)
+  const others = () => {
     const texts = leaving.get(key) ?? []
-    leaving.set(key, texts.toSpliced(texts.indexOf(text), 1))
+    return texts.filter((_one, place) => place !== texts.indexOf(text))
+  }
+  leaving.set(key, [...(leaving.get(key) ?? []), text])
+  tellLeaving(key, leaving.get(key)!)
+  // Where this window closes, the text is in reach of the others again.
+  const giveUp = () => tellLeaving(key, others())
+  addEventListener('pagehide', giveUp)
+  const forget = () => {
+    removeEventListener('pagehide', giveUp)
+    const draft = readDraft(key)
+    leaving.set(key, others())
     storeDraft(key, draft)
+    tellLeaving(key, leaving.get(key)!)
   }
   sending.then(forget, forget)
 }
