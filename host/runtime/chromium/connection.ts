@@ -100,16 +100,17 @@ export class Connection {
   /** Neither a listener that fails nor a message too long for any text costs what comes behind, or the application. */
   #read(parts: Buffer[]) {
     try {
-      this.#receive(JSON.parse(Buffer.concat(parts).toString()))
+      const text = Buffer.concat(parts).toString()
+      this.#receive(JSON.parse(text), text.length)
     } catch (error) {
       console.error('[chromium] a message was lost', error)
     }
   }
 
-  #receive(message: Message) {
+  #receive(message: Message, length: number) {
     if (message.id === undefined) {
       for (const watcher of this.#watchers) watcher(message)
-      this.#sessions.get(message.sessionId)?.receive(message)
+      this.#sessions.get(message.sessionId)?.receive(message, length)
       if (message.method === 'Target.detachedFromTarget')
         this.#sessions.delete((message.params as { sessionId: string }).sessionId)
       return
@@ -137,6 +138,8 @@ export type SendCommand = <Method extends keyof Commands>(
 /** One debugging session: the browser's own, or that of one page. */
 export class Session {
   readonly #listeners = new Map<string, (payload: never) => void>()
+  /** Hears of each event how long it is. */
+  onEvent?: (method: string | undefined, length: number) => void
 
   constructor(
     private readonly connection: Connection,
@@ -160,7 +163,8 @@ export class Session {
     this.#listeners.set(name, listener)
   }
 
-  receive({ method, params }: Message): void {
+  receive({ method, params }: Message, length: number): void {
+    this.onEvent?.(method, length)
     this.#listeners.get(method ?? '')?.(params as never)
   }
 }

@@ -179,7 +179,7 @@ function watchSound({ tell }: Ends): void {
 }
 
 function watchScreen({ tell }: Ends): void {
-  document.addEventListener('fullscreenchange', () => tell('screen', null), true)
+  document.addEventListener('fullscreenchange', (event) => event.isTrusted && tell('screen', null), true)
 }
 
 function watchPointer({ tell, afterPage }: Ends): void {

@@ -2,6 +2,7 @@ import type { Emitter } from '../../emitter'
 import { attachToNew, type Connection, type Session } from '../connection'
 import type { GuestEvents } from './guest-events'
 import type { GuestLoad } from './guest-load'
+import { keepPace } from './guest-pace'
 import { permissionScript } from './guest-permissions'
 import { watchRequests } from './guest-requests'
 import { GUEST_WORLD, guestScript } from './guest-script'
@@ -28,6 +29,7 @@ export class GuestSessions {
   prepare(connection: Connection, session: Session): Promise<unknown>[] {
     const { binding } = this.context
     this.listen(session)
+    keepPace(session)
     session.on('Target.detachedFromTarget', ({ sessionId }) => {
       for (const [id, frame] of this.frames) if (frame.id === sessionId) this.frames.delete(id)
     })
