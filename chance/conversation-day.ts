@@ -18,6 +18,9 @@ export class ConversationDay {
   readonly screens: PlayedScreen[] = []
   /** What people have written, by the beginning that no correction changes. */
   readonly written: string[] = []
+  private lastWriter: PlayedScreen | null = null
+  /** Texts whose files are on their way. */
+  private readonly uploading = new Map<string, PlayedScreen>()
   private readonly browser: PlayedBrowser
   /** What becomes of frames that are told, on lines that live. */
   private readonly delivery: Delivery
@@ -77,29 +80,36 @@ export class ConversationDay {
     screen.window.after(1000, () => screen.sendWritten())
   }
 
-  /** Also the same words twice. */
-  private newText(): string {
+  /** People do write the same words twice. From two windows at once, nobody could tell which of them was lost. */
+  private newText(writer: PlayedScreen | null): string {
     const { run, written } = this
-    const text = written.length > 0 && run.happens(0.1) ? written.at(-1)! : `Message ${written.length + 1}.`
+    const isAgain = written.length > 0 && writer === this.lastWriter && run.happens(0.1)
+    const text = isAgain ? written.at(-1)! : `Message ${written.length + 1}.`
+    this.lastWriter = writer
     written.push(text)
     return text
+  }
+
+  /** It never went out, and is in the composer again. */
+  private takeBack(text: string): void {
+    this.log(`"${text}" is back in the composer`)
+    this.written.splice(this.written.lastIndexOf(text), 1)
   }
 
   private readonly actions = {
     type: (screen: PlayedScreen) => {
       if (!screen.canSend || this.written.length >= MOST_MESSAGES) return
-      const text = this.newText()
+      const text = this.newText(screen)
       const hasFile = this.run.happens(0.1)
       this.log(`${screen.window.name}: types "${text}"${hasFile ? ' with a file' : ''}`)
-      const sending = screen.send(text, hasFile ? [new File(['…'], 'notes.txt')] : [])
-      void sending.then((isSent) => {
-        if (isSent) return
-        this.log(`${screen.window.name}: "${text}" is back in the composer`)
-        this.written.splice(this.written.lastIndexOf(text), 1)
+      if (hasFile) this.uploading.set(text, screen)
+      void screen.send(text, hasFile ? [new File(['…'], 'notes.txt')] : []).then((isSent) => {
+        this.uploading.delete(text)
+        if (!isSent) this.takeBack(text)
       })
     },
     colleague: () => {
-      if (this.written.length < MOST_MESSAGES) this.service.write(this.newText(), COLLEAGUE)
+      if (this.written.length < MOST_MESSAGES) this.service.write(this.newText(null), COLLEAGUE)
     },
     correct: (screen: PlayedScreen) => {
       const own = screen.messages.filter((row) => row.isUser && row.senderUserId === ME.id)
@@ -147,6 +157,7 @@ export class ConversationDay {
     kill: (screen: PlayedScreen) => {
       this.log(`${screen.window.name}: is killed`)
       screen.kill()
+      for (const [text, writer] of this.uploading) if (writer === screen) this.takeBack(text)
       this.screens.splice(this.screens.indexOf(screen), 1)
     },
     turn: (screen: PlayedScreen) => {
@@ -158,7 +169,7 @@ export class ConversationDay {
 
   async pass(): Promise<void> {
     const { run, service, time } = this
-    if (run.happens(0.3)) service.write(this.newText(), COLLEAGUE)
+    if (run.happens(0.3)) service.write(this.newText(null), COLLEAGUE)
     await this.openScreen()
     for (let moment = 0; moment < 60; moment++) {
       const screen = this.screens.length > 0 ? run.oneOf(this.screens) : null
@@ -195,9 +206,11 @@ export class ConversationDay {
       if (!screen.engine) screen.open()
     }
     await time.pass(60_000)
-    for (let quiet = 0; quiet < 5; quiet = this.agent.isIdle ? quiet + 1 : 0) {
+    // Some minutes longer than the agent needs, who may wait for a person.
+    for (let minute = 0, quiet = 0; minute < 60 && quiet < 5; minute++) {
       void screens[0]!.allow()
       await time.pass(60_000)
+      quiet = this.agent.isIdle ? quiet + 1 : 0
     }
   }
 

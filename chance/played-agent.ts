@@ -78,7 +78,7 @@ export class PlayedAgent {
     turn.stop()
     const calls = service.toolCalls.filter(({ status }) => status === 'waiting_approval')
     for (const call of calls) service.changeCall(call, { status: 'denied', viewer_actions: [] })
-    if (answer.content === '[pending]') answer.content = ''
+    answer.content = String(service.streamSnapshot()?.content ?? answer.content).trim()
     service.tell({ type: 'agent_end', data: { message_id: answer.id, success: false, status: 'stopped' } })
     service.setStatus(question, 'done')
     service.setStatus(answer, 'stopped')
@@ -129,7 +129,11 @@ export class PlayedAgent {
       tell('agent_message', { content, delta: true })
       yield false
     }
-    answer.content = text.trim() || 'Done.'
+    if (!text.trim()) {
+      text = 'Done.'
+      tell('agent_message', { content: text, delta: true })
+    }
+    answer.content = text.trim()
     question.status = 'done'
     answer.status = 'done'
     tell('agent_end', manners.endsWithText ? { content: answer.content } : {})

@@ -212,7 +212,7 @@ export class PlayedWindow {
       clearInterval: clear,
     }
     own.window = Object.assign(this.events, own)
-    return { ...own, globalThis: own }
+    return { ...own, globalThis: own.window }
   }
 }
 

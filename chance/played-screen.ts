@@ -127,19 +127,22 @@ export class PlayedScreen {
 
   /** What a person sees. */
   get shown() {
+    const { isEmptyAssistantMessage } = this.window.page
     const { messages = [], isProcessing = false, isStreaming = false } = this.engine?.getSnapshot() ?? {}
     return {
       isAtWork: isProcessing || isStreaming,
-      rows: messages.map((row) => ({
-        id: row.id,
-        text: row.message.trim(),
-        by: row.isUser ? row.senderUserId : 'agent',
-        status: row.status,
-        isStreaming: Boolean(row.isStreaming),
-        answers: row.in_reply_to,
-        media: row.media?.join(),
-        reactions: row.reactions?.map(({ emoji, count }) => `${emoji}${count}`).join() || undefined,
-      })),
+      rows: messages
+        .filter((row) => !row.isError && !isEmptyAssistantMessage(row))
+        .map((row) => ({
+          id: row.id,
+          text: row.message.trim(),
+          by: row.isUser ? row.senderUserId : 'agent',
+          status: row.status,
+          isStreaming: Boolean(row.isStreaming),
+          answers: row.in_reply_to,
+          media: row.media?.join(),
+          reactions: row.reactions?.map(({ emoji, count }) => `${emoji}${count}`).join() || undefined,
+        })),
     }
   }
 }

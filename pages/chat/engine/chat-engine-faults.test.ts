@@ -1,6 +1,6 @@
 /**
- * A conversation over a bad connection: frames come late, twice, in halves, in another order or not at all, the socket
- * breaks, and people go on typing. Whatever happens, the page ends with what a fresh load shows.
+ * A conversation over a bad connection: faults that somebody has met. `chance/conversations.test.ts` looks for those that
+ * nobody has thought of.
  */
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { socketRegistry } from '@/core/realtime/realtime-socket'
@@ -10,50 +10,21 @@ import { outboxOf } from './outbox'
 import { engineOptions, type Frame, PlayedBackend, type Row, SESSION } from './testing'
 import { ME, uuid } from './message/testing'
 
-/** The same faults for the same number. */
-function randomOf(seed: number) {
-  let state = seed * 2_654_435_761 + 1
-  const next = () => {
-    state = (Math.imul(state ^ (state >>> 15), 0x2c1b3c6d) + 0x6d2b79f5) | 0
-    return ((state ^ (state >>> 13)) >>> 0) / 2 ** 32
-  }
-  return {
-    chance: (probability: number) => next() < probability,
-    upTo: (limit: number) => Math.floor(next() * limit),
-    of: <Item>(items: readonly Item[]): Item => items[Math.floor(next() * items.length)]!,
-  }
-}
-type Random = ReturnType<typeof randomOf>
-
 const pass = (milliseconds: number) => vi.advanceTimersByTimeAsync(milliseconds)
 
-const WORDS = [
-  'Sure',
-  ', I',
-  ' look',
-  ' into',
-  ' it',
-  '.\n\n',
-  'The',
-  ' page',
-  ' is',
-  ' slow',
-  ' `a`',
-  '.',
-  ' ',
-]
-
-/** Answers each message in its turn, one step whenever it is let. */
+/** Stores what it is told, and answers a word whenever it is let. */
 class PlayedAgent {
   private lastId = 0
-  private steps: (() => void)[] = []
-  private readonly seen = new Set<unknown>()
+  private answer: Row | null = null
 
-  constructor(
-    private readonly backend: PlayedBackend,
-    private readonly random: Random,
-  ) {
-    backend.onMessage = (frame) => this.take(frame)
+  constructor(private readonly backend: PlayedBackend) {
+    const seen = new Set<unknown>()
+    backend.onMessage = ({ content, request_id }) => {
+      if (seen.has(request_id)) return
+      seen.add(request_id)
+      this.say(String(content), ME, 'processing')
+    }
+    backend.streamSnapshot = () => this.answer && { message_id: this.answer.id, content: this.answer.content }
   }
 
   private store(row: { role: string } & Frame): Row {
@@ -68,105 +39,18 @@ class PlayedAgent {
     return row
   }
 
-  private take({ content, request_id }: Frame): void {
-    if (this.seen.has(request_id)) return
-    this.seen.add(request_id)
-    const isBusy = this.backend.rows.some(({ status }) => status === 'processing' || status === 'queued')
-    this.say(String(content), ME, isBusy ? 'queued' : 'processing')
-  }
-
-  private setStatus(row: Row, status: string): void {
-    row.status = status
-    this.backend.tell({ type: 'message_status', message_id: row.id, status, timestamp: Date.now() })
-  }
-
   get isIdle(): boolean {
-    return this.steps.length === 0 && !this.nextQuestion
-  }
-
-  private get nextQuestion(): Row | undefined {
-    return this.backend.rows.find(({ role, status }) => role === 'user' && status !== 'done')
+    return !this.backend.rows.some(({ status }) => status === 'processing')
   }
 
   step(): void {
-    const question = this.nextQuestion
-    if (this.steps.length === 0 && question) this.steps = this.turnFor(question)
-    this.steps.shift()?.()
-  }
-
-  private turnFor(question: Row): (() => void)[] {
-    const { backend, random } = this
-    let answer: Row
-    let text = ''
-    backend.streamSnapshot = () =>
-      answer?.status === 'processing' ? { message_id: answer.id, content: text } : null
-    const tell = (type: string, data: Frame = {}) =>
-      backend.tellAgent(type, { message_id: answer.id, in_reply_to: question.id, ...data })
-    const words = Array.from({ length: 3 + random.upTo(8) }, () => () => {
-      const piece = random.of(WORDS)
-      text += piece
-      tell('agent_message', { content: piece, delta: true })
-    })
-    const tool = { tool_call_id: `call-${question.id}`, tool_name: 'read', tool_arguments: '{"path":"a.ts"}' }
-    const tools = random.chance(0.5)
-      ? [
-          () => tell('agent_tool_call', { ...tool, tool_status: 'running' }),
-          () => {
-            tell('agent_tool_call', { ...tool, tool_status: 'completed', content: '12 lines' })
-            text = ''
-          },
-        ]
-      : []
-    return [
-      () => {
-        this.setStatus(question, 'processing')
-        answer = this.store({
-          role: 'assistant',
-          content: '[pending]',
-          status: 'processing',
-          in_reply_to: question.id,
-        })
-        tell('agent_start')
-      },
-      ...words.slice(0, 2),
-      ...tools,
-      ...words.slice(2),
-      () => {
-        answer.content = text.trim() || 'Done.'
-        question.status = 'done'
-        answer.status = 'done'
-        tell('agent_end', { content: answer.content })
-      },
-      () => this.setStatus(question, 'done'),
-      () => this.setStatus(answer, 'done'),
-      () => backend.tell({ type: 'message', data: { ...answer } }),
-    ]
+    const in_reply_to = this.backend.rows.findLast(({ role }) => role === 'user')?.id
+    this.answer ??= this.store({ role: 'assistant', content: '', status: 'processing', in_reply_to })
+    this.answer.content += 'word '
+    const data = { message_id: this.answer.id, in_reply_to, content: 'word ', delta: true }
+    this.backend.tellAgent('agent_message', data)
   }
 }
-
-/** Delivers what the backend tells as badly as the random numbers want. */
-function spoil(backend: PlayedBackend, random: Random): void {
-  const late: string[] = []
-  backend.deliver = (text) => {
-    const now = random.chance(0.15) ? [] : [text]
-    if (now.length === 0 && random.chance(0.8)) late.push(text)
-    if (random.chance(0.1)) now.push(text)
-    if (random.chance(0.05)) now.push(text.slice(0, random.upTo(text.length)))
-    if (random.chance(0.05)) now.push(text.replace('"session"', '"another"'))
-    if (random.chance(0.3)) now.push(...late.splice(0))
-    for (const frame of now) socketRegistry.handleMessage(frame)
-  }
-}
-
-const visible = (engine: ChatEngine) =>
-  engine.getSnapshot().messages.map(({ id, message, isUser, status, isStreaming, in_reply_to }) => ({
-    id,
-    message: message.trim(),
-    isUser,
-    status,
-    isStreaming: Boolean(isStreaming),
-    in_reply_to,
-  }))
 
 let backend: PlayedBackend
 const engines: ChatEngine[] = []
@@ -189,71 +73,8 @@ afterEach(() => {
   vi.restoreAllMocks()
 })
 
-test.each(Array.from({ length: 60 }, (_, seed) => seed))(
-  'after the faults of number %i the page shows what a fresh load shows',
-  async (seed) => {
-    const random = randomOf(seed)
-    const agent = new PlayedAgent(backend, random)
-    backend.latency = () => random.upTo(600)
-    if (random.chance(0.5)) agent.say('Earlier', 'other', 'done')
-    backend.connect()
-    const engine = open()
-    if (random.chance(0.5)) await pass(random.upTo(700))
-    spoil(backend, random)
-
-    const typed: string[] = []
-    /** Every moment at which a row stood twice, or a typed message wasn't there exactly once. */
-    const wrongMoments: unknown[] = []
-    engine.subscribe(() => {
-      const { messages } = engine.getSnapshot()
-      const texts = messages.filter(({ isUser }) => isUser).map(({ message }) => message)
-      const isTwice = new Set(messages.map(({ id }) => id)).size < messages.length
-      const isLost = typed.some((text) => texts.filter((other) => other === text).length !== 1)
-      if (isTwice || isLost) wrongMoments.push(messages.map(({ id, message }) => [id, message]))
-    })
-    const type = () => {
-      if (typed.length === 6) return
-      typed.push(`Question ${typed.length + 1}`)
-      void engine.operations.sendMessage({ content: typed.at(-1)!, invokesAgent: true })
-    }
-    for (let moment = 0; moment < 120; moment++) {
-      if (random.chance(0.06)) type()
-      if (random.chance(0.03)) agent.say(`News ${moment}`, 'other', 'done')
-      if (random.chance(0.04)) {
-        backend.isDeaf = random.chance(0.5)
-        if (random.chance(0.5)) type()
-        await pass(random.upTo(3000))
-        backend.lose()
-        if (random.chance(0.5)) agent.step()
-        if (random.chance(0.3)) type()
-        await pass(random.upTo(3000))
-        backend.connect()
-      }
-      agent.step()
-      await pass(random.upTo(200))
-    }
-    backend.deliver = (text) => socketRegistry.handleMessage(text)
-    backend.lose()
-    backend.connect()
-    await pass(2000)
-    while (!agent.isIdle) {
-      agent.step()
-      await pass(20)
-    }
-    await pass(2000)
-
-    expect(wrongMoments).toEqual([])
-    const fresh = open()
-    await pass(1000)
-    expect(visible(engine)).toEqual(visible(fresh))
-    expect(engine.getSnapshot()).toMatchObject({ isProcessing: false, isStreaming: false })
-    const asked = backend.rows.filter(({ sender_user_id }) => sender_user_id === ME)
-    expect(asked.map(({ content }) => String(content)).toSorted()).toEqual(typed)
-  },
-)
-
 test('a message that waited when the service ended the session goes out after the next sign-in', async () => {
-  const agent = new PlayedAgent(backend, randomOf(1))
+  const agent = new PlayedAgent(backend)
   backend.connect()
   const before = open()
   await pass(1000)
@@ -277,7 +98,7 @@ test.each([
   ['after the first page', 0],
   ['while it was on its way', 3000],
 ])('what was said %s and before the session was confirmed shows, too', async (_when, latency) => {
-  const agent = new PlayedAgent(backend, randomOf(1))
+  const agent = new PlayedAgent(backend)
   agent.say('Shown at once', 'other', 'done')
   backend.latency = () => latency
   backend.connect()
@@ -292,7 +113,7 @@ test.each([
 })
 
 test('what a reading that failed would have shown comes with a later one', async () => {
-  const agent = new PlayedAgent(backend, randomOf(1))
+  const agent = new PlayedAgent(backend)
   const fetch = vi.spyOn(backend, 'fetch')
   const shown = () => engine.getSnapshot().messages.map(({ message }) => message)
   agent.say('Before', 'other', 'done')
@@ -313,7 +134,7 @@ test.each([
   ['', false],
   [' and its screen has gone', true],
 ])('after a line that has died%s, what was written arrives in its order', async (_when, hasGone) => {
-  const agent = new PlayedAgent(backend, randomOf(1))
+  const agent = new PlayedAgent(backend)
   backend.connect()
   const engine = open()
   await pass(1000)
@@ -332,8 +153,8 @@ test.each([
   expect(backend.rows.map(({ content }) => content)).toEqual(['First', 'Then', 'Last'])
 })
 
-test('what a living line has swallowed goes out again, but not for ever', async () => {
-  const agent = new PlayedAgent(backend, randomOf(1))
+test('what a living line has swallowed goes out again, ever more rarely, until it arrives', async () => {
+  const agent = new PlayedAgent(backend)
   const { onMessage } = backend
   backend.connect()
   const engine = open()
@@ -342,15 +163,14 @@ test('what a living line has swallowed goes out again, but not for ever', async 
   void engine.operations.sendMessage({ content: 'First', invokesAgent: true })
   await pass(1000)
   expect(backend.received).toHaveLength(1)
-  await pass(300_000)
-  expect(backend.received).toHaveLength(2)
+  await pass(3_600_000)
+  expect(backend.received.length).toBeLessThan(8)
 
-  void engine.operations.sendMessage({ content: 'Then', invokesAgent: true })
-  await pass(1000)
   backend.onMessage = onMessage
-  await pass(90_000)
+  void engine.operations.sendMessage({ content: 'Then', invokesAgent: true })
+  await pass(7_200_000)
   expect(agent.isIdle).toBe(false)
-  expect(backend.rows).toMatchObject([{ content: 'Then' }])
+  expect(backend.rows.map(({ content }) => content).toSorted()).toEqual(['First', 'Then'])
 })
 
 test('a service that stores what is written in words of its own gets few copies, and the text stays', async () => {
@@ -457,7 +277,7 @@ test.each([
 )
 
 test('whoever comes to a session that others have just left hears what was said in between', async () => {
-  const agent = new PlayedAgent(backend, randomOf(1))
+  const agent = new PlayedAgent(backend)
   backend.connect()
   const before = open()
   await pass(1000)

@@ -11,7 +11,6 @@ import type { ChatEngineOptions } from './engine-contract'
 import { sendFirstMessage } from './first-message'
 import { toHistoryPage } from './rows/history-rows'
 import { Outbox, outboxOf } from './outbox'
-import { noteStored, serviceNow } from './service-clock'
 import { engineOptions, PlayedBackend, SESSION } from './testing'
 import { ME, uuid } from './message/testing'
 
@@ -662,7 +661,6 @@ test('what the user writes elsewhere is not taken for what a broken line has swa
 })
 
 test.each([-3, 3])('sends nothing twice where the clock is %s hours off', async (hours) => {
-  onTestFinished(() => noteStored(serviceNow(), Date.now()))
   const engine = await open()
   backend.onMessage = ({ content }) => {
     const timestamp = Date.now() + hours * 3_600_000
@@ -883,6 +881,8 @@ test('the same words written again are not taken for those that were said before
   expect(backend.received).toHaveLength(1)
 })
 
+const MOMENT = { time: 0, ids: [] }
+
 test('what was typed before the application was closed offline goes out in its next run', () => {
   const storage = stubStorage()
   const endFirst = stubLocks()
@@ -892,9 +892,7 @@ test('what was typed before the application was closed offline goes out in its n
   endFirst()
   const next = new Outbox('key')
   expect(next.all).toMatchObject([{ row, payload }])
-  expect(next.take(0)).toEqual([])
-  next.settle(row.id, 0, true)
-  expect([next.take(0), next.take(0)]).toEqual([[payload], []])
+  expect([next.take(0, MOMENT, true), next.take(0, MOMENT, true)]).toEqual([[payload], []])
   const otherWindow = new Outbox('key')
   otherWindow.add({ ...row, id: 'user-local-2' }, payload)
   next.delete(row.id)
@@ -920,34 +918,19 @@ function stubLocks(): () => void {
   return () => goOn([...queues.values()][0]!)
 }
 
-test('of a window that is gone, whoever knows them sends the messages', async () => {
+test('what one window has written the others send only when it is gone, and one of them alone', () => {
   stubStorage()
   const endFirst = stubLocks()
   const row = { id: 'user-local-1', message: 'Hello', isUser: true, timestamp: new Date(5) }
   const payload = { type: 'message', content: 'Hello', request_id: 'r' } as const
   const first = new Outbox('key')
   first.add(row, payload)
-  const early = new Outbox('key')
-  for (const outbox of [first, early]) outbox.delete(row.id)
-  first.add({ ...row, id: 'user-local-2' }, payload)
-  const late = new Outbox('key')
-  endFirst()
-  await pass(1)
-  late.settle('user-local-2', 0, true)
-  expect(late.take(0)).toEqual([payload])
-})
-
-test('what one window has written the others send only when it is gone, and one of them alone', () => {
-  stubStorage()
-  const endFirst = stubLocks()
-  const row = { id: 'user-local-1', message: 'Hello', isUser: true, timestamp: new Date(5) }
-  const payload = { type: 'message', content: 'Hello', request_id: 'r' } as const
-  new Outbox('key').add(row, payload)
+  first.take(0, MOMENT, true)
   const others = [new Outbox('key'), new Outbox('key')]
   const sendLost = () =>
     others.map((outbox) => {
-      outbox.settle(row.id, 0, true)
-      return outbox.take(0)
+      outbox.sendAgain(0, () => 0)
+      return outbox.take(0, MOMENT, true)
     })
   expect(sendLost()).toEqual([[], []])
   endFirst()
@@ -1005,8 +988,8 @@ test('a message that nobody could take leaves no row that would swallow the next
   expect(texts(engine)).toEqual(['Failed to send message: No session id'])
   engine.setOptions(engineOptions(backend))
   backend.connect()
-  await pass(1)
   await engine.operations.sendMessage(hello)
+  await pass(10)
   expect(backend.received).toHaveLength(1)
 })
 
@@ -1095,7 +1078,10 @@ test('a held call is looked for twice, and told to the lists at once', async () 
 
   // What is sent meanwhile waits, though the page could not know.
   void engine.operations.sendMessage({ content: 'And then?', invokesAgent: true })
-  backend.tell({ type: 'message', data: stored(3, { content: 'And then?', status: 'queued' }) })
+  backend.tell({
+    type: 'message',
+    data: stored(3, { content: 'And then?', status: 'queued', timestamp: Date.now() }),
+  })
   expect(engine.getSnapshot()).toMatchObject({ isProcessing: false, queuedMessageCount: 1 })
 
   engine.operations.applyToolCallSnapshot({ ...call, status: 'executing', revision: 2, viewer_actions: [] })

@@ -31,6 +31,7 @@ import { type Outbox, outboxOf } from './outbox'
 import { useOpenChatSessions } from './open-chat-sessions'
 
 const RESYNC_DELAY = 750
+const ROW_DELAY = 1000
 const STALL_CHECK = 5000
 const LONGEST_SILENCE = 20_000
 
@@ -83,7 +84,11 @@ export class ChatEngine {
     this.subscribe = core.subscribe
     const { actions, buffer, history, outgoing, resyncNow, run, toolCalls, typeOut, writtenFiles } = this
     const parts = { core, run, history, outgoing, actions, toolCalls, typeOut, writtenFiles, resyncNow }
-    this.takeFrame = (_text, frame) => handleRealtimeFrame({ ...parts, ...buffer }, frame)
+    const awaitRow = (id: string) =>
+      void setTimeout(() => {
+        if (!core.messages.some((row) => row.id === id)) resyncNow('untold')
+      }, ROW_DELAY)
+    this.takeFrame = (_text, frame) => handleRealtimeFrame({ ...parts, ...buffer, awaitRow }, frame)
     this.operations = {
       setError: (error: string | null) => core.set({ error }),
       dismissGroupMentionNotice: (messageId: string) =>
@@ -97,6 +102,7 @@ export class ChatEngine {
       loadOlderMessages: history.loadOlderMessages,
       reloadHistory: history.reloadHistory,
       sendMessage: outgoing.sendMessage,
+      sendAgain: outgoing.sendAgain,
       showAhead: outgoing.showAhead,
       toggleReaction: actions.toggleReaction,
       editMessage: actions.editMessage,
@@ -167,7 +173,6 @@ export class ChatEngine {
       }
       if (wanted !== this.sessionId) this.openSession(wanted)
       history.sync()
-      if (isOpened) outgoing.showSentBefore(history.isNew)
       outgoing.takeInitialMessage()
     })
   }
@@ -198,8 +203,10 @@ export class ChatEngine {
     this.reconnectEpoch = this.session.status.reconnectEpoch
     if (sessionId) {
       this.stallTimer = setInterval(() => this.checkStall(), STALL_CHECK)
-      this.forgetOutbox = outboxOf(sessionId, this.core.options.currentUserId).inherited.subscribe(() => {
-        if (this.history.hasFirstPage) this.resyncNow('inherited')
+      this.forgetOutbox = outboxOf(sessionId, this.core.options.currentUserId).subscribe(() => {
+        this.core.batch(() => this.outgoing.correct())
+        this.outgoing.release()
+        if (this.history.hasFirstPage && this.outgoing.hasDoubtsBefore(Infinity)) this.resyncNow('doubt')
       })
     }
     this.followSession(this.session.status)
@@ -240,7 +247,8 @@ export class ChatEngine {
     // A message without its echo may have been lost, or stored without a word.
     const waits = this.isAtWork || hasLocalEcho(this.core.messages) || this.history.isBehind
     const isSilent = Date.now() - this.core.lastActivityAt >= LONGEST_SILENCE
-    if (this.outgoing.doubtLate() || (waits && isSilent)) this.resyncNow('stall')
+    if (this.outgoing.isInDoubt || (waits && isSilent)) this.resyncNow('stall')
+    this.outgoing.release()
   }
 
   private readonly resyncNow = (reason: string): void => {
@@ -271,6 +279,7 @@ export class ChatEngine {
   /** After each change of the list, before anybody sees it. */
   private correct(): void {
     const { core, run, history } = this
+    if (this.isStarted) this.outgoing.correct()
     rememberStreamingSnapshots(core.messages)
     if (core.state.isProcessing && !core.messages.some(({ isStreaming }) => isStreaming)) {
       if (isLastTurnSettled(core.messages)) {
@@ -323,7 +332,7 @@ export function sendUnseen(options: ChatEngineOptions): void {
   const outbox = outboxOf(sessionId, currentUserId)
   const { dataEpoch } = authState.getState()
   const isDone = () =>
-    outbox.all.every(({ row }) => outbox.hasGivenUp(row.id)) ||
+    outbox.all.every(({ hasGivenUp }) => hasGivenUp) ||
     useOpenChatSessions.getState().ids.includes(sessionId) ||
     authState.getState().dataEpoch !== dataEpoch
   if (isDone()) return

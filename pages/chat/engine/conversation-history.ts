@@ -43,8 +43,6 @@ type Snapshot = ChatSnapshot<ChatMessage, ContextUsage | null>
 
 interface FirstPage extends Pick<HistoryPage, 'hasMore' | 'nextBefore'> {
   oldestId: string | undefined
-  /** Of messages that nothing on the screen had told of before. */
-  newIds: ReadonlySet<string>
 }
 
 /** How long the first page waits for the session: one that is read after it misses nothing, and is read once. */
@@ -145,9 +143,6 @@ export class ConversationHistory {
         this.empty()
       })
   }
-
-  /** Whether the message may be one that was typed here and that the page has not known by its id yet. */
-  readonly isNew = (id: string): boolean => this.firstPage?.newIds.has(id) ?? false
 
   get hasFirstPage(): boolean {
     return this.firstPage !== null
@@ -282,7 +277,7 @@ export class ConversationHistory {
       let page = await this.fetch({ limit: PAGE_SIZE })
       while (isShown() && this.outgoing.hasDoubtsBefore(beginningOf(page))) page = await this.extend(page)
       this.failures = 0
-      if (isShown()) this.applyHistoryPage(page, mode, askedAt)
+      if (isShown()) this.core.batch(() => this.applyHistoryPage(page, mode, askedAt))
     } catch (error) {
       this.failures += 1
       if (isShown()) this.goOnWithout(error, askedAt)
@@ -300,7 +295,7 @@ export class ConversationHistory {
       return
     }
     // Where nothing is stored yet, nothing has arrived.
-    if (errorStatus(error) === 404) outgoing.settle([])
+    if (errorStatus(error) === 404) outgoing.settle()
     else outgoing.goOnInDoubt()
   }
 
@@ -367,39 +362,30 @@ export class ConversationHistory {
     const { core, outgoing } = this
     const { rawMessages, hasMore, nextBefore } = page
     if (askedAt < this.readAt) return
+    core.serviceTime = Math.max(core.serviceTime, ...rawMessages.map(({ timestamp = 0 }) => timestamp))
     const mode = hasLocalEcho(core.messages) ? 'reconcile' : wanted
     this.readAt = askedAt
     const stored = restoreStreamingSnapshots(this.parse(rawMessages))
+    outgoing.correct(stored)
     const loaded = this.withLaterEvents(stored, askedAt)
     const keepsOlder = hasMore && this.olderFrom !== undefined && overlapsList(loaded, core.messages)
-    const known = new Set(core.messages.map(({ id }) => id))
-    const newIds = new Set(loaded.map(({ id }) => id).filter((id) => !known.has(id)))
 
-    core.batch(() => {
-      core.setMessages((listed) => {
-        const joined =
-          mode === 'reconcile'
-            ? mergeReconciledHistory(loaded, listed, outgoing.sentAs)
-            : mergeLoadedHistory(loaded, listed)
-        const merged = keepRicherAgentTraces(joined, listed)
-        const all = keepsOlder ? keepLoadedOlderRows(merged, loaded, listed) : merged
-        const rows = seedTracesFromToolDetails(withToolCalls(all, listed, page.toolCalls))
-        return reuseUnchangedMessages(rows, listed)
-      })
-      if (!keepsOlder) this.continueFrom(hasMore ? nextBefore : null)
-      this.firstPage = {
-        oldestId: loaded[0]?.id,
-        hasMore,
-        nextBefore,
-        newIds: this.firstPage?.newIds ?? newIds,
-      }
-      core.set({ contextUsage: page.contextUsage, historyError: null, hasOlderFailed: false })
-      this.followRun(rawMessages, loaded, mode)
+    core.setMessages((listed) => {
+      const joined =
+        mode === 'reconcile' ? mergeReconciledHistory(loaded, listed) : mergeLoadedHistory(loaded, listed)
+      const merged = keepRicherAgentTraces(joined, listed)
+      const all = keepsOlder ? keepLoadedOlderRows(merged, loaded, listed) : merged
+      const rows = seedTracesFromToolDetails(withToolCalls(all, listed, page.toolCalls))
+      return reuseUnchangedMessages(rows, listed)
     })
+    if (!keepsOlder) this.continueFrom(hasMore ? nextBefore : null)
+    this.firstPage = { oldestId: loaded[0]?.id, hasMore, nextBefore }
+    core.set({ contextUsage: page.contextUsage, historyError: null, hasOlderFailed: false })
+    this.followRun(rawMessages, loaded, mode)
     // Without records nothing is known: they may have failed to load.
     if (core.toolThreadId && page.toolCalls.length > 0)
       core.options.onPendingApprovalChange?.(core.toolThreadId, page.toolCalls.some(isPolicyAwaitingApproval))
-    outgoing.settle(stored, !this.isBehind)
+    outgoing.settle(!this.isBehind)
     if (this.isBehind) this.resyncNow('behind')
   }
 

@@ -53,6 +53,8 @@ const NOTHING_YET: KeptState = {
 export class EngineCore extends Subscribable {
   /** When something was last heard or sent, by the wall clock. */
   lastActivityAt = Date.now()
+  /** The latest time that the service has named. */
+  serviceTime = 0
   /** Rises with each conversation: an answer to a request of an earlier one changes nothing. */
   conversation = 0
   private kept = NOTHING_YET

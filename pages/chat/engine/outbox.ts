@@ -1,13 +1,15 @@
 /**
  * What was written in a conversation and isn't known to have arrived, in the order in which it was written. It outlives
- * its screen and the page: whoever closes the application offline finds it again, and it still goes out.
+ * its screen and the page, and all windows share it: whoever closes the application offline finds it again, and it
+ * still goes out.
  */
-import { isRecord, textOf } from '@/core/json-record'
+import { isRecord, numericValue, textOf } from '@/core/json-record'
 import { withLock } from '@/core/page-locks'
 import { readStoredRecord, storedKeys, tryToStore } from '@/core/page-storage'
 import { unsentKey } from '@/core/stores/drafts'
 import { Subscribable } from '@/core/stores/subscribable'
 import type { ChatMessage } from './message/chat-message'
+import type { WrittenMessage } from './rows/written-messages'
 
 export interface MessageFrame {
   type: 'message'
@@ -17,168 +19,214 @@ export interface MessageFrame {
   media?: readonly string[]
 }
 
-interface WrittenMessage {
-  /** As it is shown. */
-  row: ChatMessage
-  payload: MessageFrame
-  /** The connection that it went out on: none while it waits, -1 for what another run of the page may have sent. */
+interface OutgoingMessage extends WrittenMessage {
+  /** None while its files are on their way. */
+  payload: MessageFrame | null
+  /** The connection that it went out on: none while it waits, -1 where only the stored messages can tell. */
   epoch: number | undefined
-  /** When it went out first, by the wall clock. */
-  sentAt?: number
-  /** How often it has gone out. */
-  times: number
+  /** When it went out last, by the wall clock. */
+  sentAt: number
+  /** How many of the user's messages have come since that hold other words. */
+  others: number
+  /** How many copies of it have gone out before such a message came. */
+  copies: number
   /** It would be found again after the page has closed. */
   isStored: boolean
   /** The outbox that sends it, as long as its page lives. */
   owner: string
 }
 
-const FORMER_PAGE = -1
+const IN_DOUBT = -1
 
 /** As long as a connection may be silent before it counts as dead: a service that knows no request ids may be slow. */
 const LONGEST_WAY = 60_000
 
-/**
- * A service may store a message in words by which nobody finds it, and without a look at request ids. It gets no more
- * copies than this; the message stays in view as unsent, and its writer may write it again.
- */
-const MOST_TIMES = 5
+const FIRST_PAUSE = 5000
+const LONGEST_PAUSE = 300_000
+/** A service may store a message in words by which nobody finds it. It gets no more copies than this. */
+const MOST_COPIES = 4
 
-function readMessage(key: string): WrittenMessage | null {
-  const stored = readStoredRecord('localStorage', key)
-  if (!isRecord(stored.row) || !isRecord(stored.payload)) return null
-  const { id, message, timestamp } = stored.row
-  if (typeof id !== 'string' || typeof message !== 'string' || typeof timestamp !== 'string') return null
-  const row = { ...stored.row, timestamp: new Date(timestamp) } as unknown as ChatMessage
-  const payload = stored.payload as unknown as MessageFrame
-  const times = Number(stored.times) || 0
-  return { row, payload, epoch: FORMER_PAGE, times, isStored: true, owner: textOf(stored.owner) ?? '' }
-}
+/** What a service can't take, though it takes others, holds up nothing that was written later for longer. */
+const MOST_TRIES_FIRST = 5
 
-/** Calls back as soon as no other page stands for the owner. This one does until the answer is there, or it ends. */
-const standFor = (owner: string, begin: () => Promise<void>): void =>
-  void withLock(`orvel.unsent ${owner}`, begin)
+/** A message that was lost goes out again at once. Whatever loses it again is asked ever more rarely. */
+const pauseAfter = (times: number): number =>
+  times < 2 ? 0 : Math.min(FIRST_PAUSE * 2 ** (times - 2), LONGEST_PAUSE)
 
 export class Outbox extends Subscribable {
-  /** By the id that the row began with; null while the files of the message are on their way. */
-  private readonly messages: Map<string, WrittenMessage | null>
+  private readonly messages = new Map<string, OutgoingMessage>()
   private readonly id: string = crypto.randomUUID()
   /** Those for which it sends: itself, and those whose page has ended. */
-  private readonly owners = new Set([this.id])
-  /** Tells that it sends for one more of them: what has arrived shows only in messages that are read from then on. */
-  readonly inherited = new Subscribable()
+  private readonly owners = new Set<string>()
 
   constructor(private readonly storageKey: string | null) {
     super()
-    this.messages = new Map(
-      storedKeys('localStorage')
-        .filter((key) => storageKey && key.startsWith(`${storageKey}:`))
-        .map(readMessage)
-        .filter((message) => message !== null)
-        .toSorted((one, other) => one.row.timestamp.getTime() - other.row.timestamp.getTime())
-        .map((message) => [message.row.id, message]),
-    )
-    standFor(this.id, () => new Promise(() => {}))
-    for (const owner of new Set(this.all.map((message) => message.owner)))
-      standFor(owner, () => this.sendFor(owner))
+    this.standFor(this.id)
+    if (!storageKey) return
+    const isOurs = (key: string) => key.startsWith(`${storageKey}:`)
+    for (const key of storedKeys('localStorage').filter(isOurs)) this.readAgain(key)
+    globalThis.addEventListener?.('storage', ({ key }) => {
+      if (!key || !isOurs(key)) return
+      this.readAgain(key)
+      this.tell()
+    })
   }
 
-  /** Until all that is known here has gone: of what was written later only a later page knows. */
-  private async sendFor(owner: string): Promise<void> {
-    this.owners.add(owner)
-    this.inherited.tell()
-    while (this.all.some((message) => message.owner === owner))
-      await new Promise<void>((resolve) => {
-        const unsubscribe = this.subscribe(() => {
-          unsubscribe()
-          resolve()
-        })
-      })
-    this.owners.delete(owner)
+  /** As soon as no other page does. This one does until it ends. */
+  private standFor(owner: string): void {
+    void withLock(`orvel.unsent ${owner}`, () => {
+      this.owners.add(owner)
+      this.tell()
+      return new Promise(() => {})
+    })
+  }
+
+  /** What another window has stored, or let go of. */
+  private readAgain(key: string): void {
+    const stored = readStoredRecord('localStorage', key)
+    const id = key.slice(this.storageKey!.length + 1)
+    if (!isRecord(stored.row) || !isRecord(stored.payload) || typeof stored.row.message !== 'string') {
+      this.messages.delete(id)
+      return
+    }
+    const row = { ...stored.row, timestamp: new Date(String(stored.row.timestamp)) } as unknown as ChatMessage
+    const known = this.messages.get(id)
+    const owner = textOf(stored.owner) ?? ''
+    const times = numericValue(stored.times) ?? 0
+    const { payload, sentAfter, others = 0, copies = 0, hasGivenUp } = stored as unknown as OutgoingMessage
+    const told = { row, payload, times, sentAfter, others, copies, hasGivenUp, owner, isStored: true }
+    if (known && this.owners.has(owner)) {
+      Object.assign(known, told)
+      return
+    }
+    this.messages.set(id, { ...told, epoch: times > 0 ? IN_DOUBT : undefined, sentAt: 0 })
+    if (!known) this.standFor(owner)
   }
 
   has(rowId: string): boolean {
-    return Boolean(this.messages.get(rowId))
+    return this.messages.has(rowId)
   }
 
-  get all(): readonly Readonly<WrittenMessage>[] {
-    return [...this.messages.values()].filter((message) => message !== null)
+  get all(): readonly Readonly<OutgoingMessage>[] {
+    return [...this.messages.values()].toSorted((one, other) => +one.row.timestamp - +other.row.timestamp)
+  }
+
+  private get own(): readonly OutgoingMessage[] {
+    return this.all.filter(({ owner }) => this.owners.has(owner))
   }
 
   /** Whether something would be lost if the page closed now. */
-  readonly hasUnstored = (): boolean => this.all.some(({ isStored }) => !isStored)
+  readonly hasUnstored = (): boolean => this.all.some(({ payload, isStored }) => payload && !isStored)
 
-  /** Nothing that is written later overtakes this message. Without one to add, the place is to be given up. */
-  keepPlace(rowId: string): void {
-    this.messages.set(rowId, null)
-  }
-
-  givePlaceUp(rowId: string): void {
-    if (this.messages.get(rowId) === null) this.messages.delete(rowId)
-  }
-
-  /** What may have gone out already waits until the stored messages tell. */
-  add(row: ChatMessage, payload: MessageFrame, { isInDoubt = false } = {}): void {
-    const epoch = isInDoubt ? FORMER_PAGE : undefined
-    const message: WrittenMessage = { row, payload, epoch, times: 0, isStored: false, owner: this.id }
-    message.isStored = this.keep(message)
+  /**
+   * Nothing that is written later overtakes this message, also while its files are on their way. What may have gone out
+   * already waits until the stored messages tell.
+   */
+  add(row: ChatMessage, payload: MessageFrame | null, { isInDoubt = false } = {}): void {
+    const message: OutgoingMessage = {
+      row,
+      payload,
+      epoch: isInDoubt ? IN_DOUBT : undefined,
+      sentAt: 0,
+      times: 0,
+      sentAfter: isInDoubt ? { time: 0, ids: [] } : undefined,
+      others: 0,
+      copies: 0,
+      isStored: false,
+      owner: this.id,
+    }
     this.messages.set(row.id, message)
+    this.keep(message)
     this.tell()
   }
 
-  delete(rowId: string | undefined): void {
-    if (rowId === undefined || !this.messages.delete(rowId)) return
-    this.store(rowId, null)
+  delete(...rowIds: string[]): void {
+    for (const id of rowIds) if (this.messages.delete(id)) this.store(id, null)
     this.tell()
+  }
+
+  /** Stored messages hold their words, and nobody else's. */
+  settle(arrived: readonly (readonly [WrittenMessage, ChatMessage])[]): void {
+    if (arrived.length === 0) return
+    const settled = arrived.map(([{ row }]) => row.id)
+    const copies = arrived.map(([, { id }]) => id)
+    for (const message of this.messages.values()) {
+      const { sentAfter, row } = message
+      if (!sentAfter || settled.includes(row.id)) continue
+      message.sentAfter = { ...sentAfter, ids: [...new Set([...sentAfter.ids, ...copies])] }
+      this.keep(message)
+    }
+    this.delete(...settled)
   }
 
   /**
-   * What is to be sent now, and then counts as sent on this connection. Nothing overtakes a message that went out on an
-   * earlier one: whether it has arrived shows in the stored messages.
+   * What is to be sent now, and then counts as sent on this connection. Nothing overtakes what went out on an earlier
+   * one: whether it has arrived shows in the stored messages, as long as these can be read.
    */
-  take(epoch: number, waitsForDoubts = true): MessageFrame[] {
+  take(epoch: number, now: WrittenMessage['sentAfter'], areReadable: boolean): MessageFrame[] {
     const next: MessageFrame[] = []
-    for (const message of this.messages.values()) {
-      if (!message) break
-      if (!this.owners.has(message.owner)) continue
-      if (message.epoch === undefined) {
-        message.epoch = epoch
-        message.sentAt ??= Date.now()
-        message.times += 1
-        this.keep(message)
-        next.push(message.payload)
-      } else if (message.epoch !== epoch && waitsForDoubts) break
+    /** Nobody could tell which of two equal messages has arrived. */
+    const passed = new Set<string>()
+    for (const message of this.own) {
+      if (message.hasGivenUp || message.epoch === epoch) continue
+      if (!message.payload) break
+      const { content } = message.payload
+      const isInDoubt = message.epoch !== undefined
+      if (isInDoubt || Date.now() - message.sentAt < pauseAfter(message.times) || passed.has(content)) {
+        if (message.times < MOST_TRIES_FIRST && (areReadable || !isInDoubt)) break
+        passed.add(content)
+        continue
+      }
+      message.epoch = epoch
+      message.sentAt = Date.now()
+      message.times += 1
+      message.sentAfter ??= now
+      this.keep(message)
+      next.push(message.payload)
     }
     return next
   }
 
+  /** Whether something has stayed without an answer for so long that it may be lost, though its connection lives. */
+  doubtLate(): boolean {
+    const late = this.own.filter(
+      ({ epoch, hasGivenUp, sentAt, times }) =>
+        !hasGivenUp &&
+        epoch !== undefined &&
+        epoch !== IN_DOUBT &&
+        Date.now() - sentAt >= LONGEST_WAY * 2 ** (times - 1),
+    )
+    for (const message of late) message.epoch = IN_DOUBT
+    return late.length > 0
+  }
+
   /**
-   * Whether nothing has answered the message for so long that it may be lost, though its connection lives. That is
-   * thought once: what the service refuses would go out for ever.
+   * The stored messages don't hold what went out on an earlier connection: it waits again. They may hold it in other
+   * words, as far as there are such messages of the user's.
    */
-  doubtLate(rowId: string): boolean {
+  sendAgain(epoch: number, othersSince: (message: WrittenMessage) => number): void {
+    for (const message of this.own) {
+      if (message.epoch === epoch || message.epoch === undefined) continue
+      message.epoch = undefined
+      const others = othersSince(message)
+      if (others > message.others) message.copies += 1
+      message.others = others
+      if (message.copies >= MOST_COPIES) this.giveUp(message.row.id)
+    }
+  }
+
+  /** It goes out again only when its writer wants that. */
+  giveUp(rowId: string, hasGivenUp = true): void {
     const message = this.messages.get(rowId)
-    if (!message?.sentAt || Date.now() - message.sentAt < LONGEST_WAY) return false
-    message.epoch = FORMER_PAGE
-    message.sentAt = Infinity
-    return true
+    if (!message || Boolean(message.hasGivenUp) === hasGivenUp) return
+    Object.assign(message, { hasGivenUp, ...(!hasGivenUp && { times: 0, copies: 0, epoch: undefined }) })
+    this.keep(message)
+    this.tell()
   }
 
-  /** What went out on an earlier connection waits again if it was lost, and is no longer waited for otherwise. */
-  settle(rowId: string, epoch: number, isLost: boolean): void {
-    const message = this.messages.get(rowId)
-    if (!message || !this.owners.has(message.owner)) return
-    if (message.epoch !== undefined && message.epoch !== epoch)
-      message.epoch = isLost && !this.hasGivenUp(rowId) ? undefined : epoch
-  }
-
-  /** Whether it doesn't go out again by itself. */
-  hasGivenUp(rowId: string): boolean {
-    return (this.messages.get(rowId)?.times ?? 0) >= MOST_TIMES
-  }
-
-  private keep({ row, payload, owner, times }: WrittenMessage): boolean {
-    return this.store(row.id, JSON.stringify({ row, payload, owner, times }))
+  private keep(message: OutgoingMessage): void {
+    const { epoch: _epoch, sentAt: _sentAt, isStored: _isStored, ...kept } = message
+    if (kept.payload) message.isStored = this.store(kept.row.id, JSON.stringify(kept))
   }
 
   /** Each in a place of its own: two windows that change one at the same time lose what the other has stored. */

@@ -7,10 +7,14 @@ import type { ChatSession } from './chat-session'
 import type { EngineCore } from './engine-core'
 import type { ChatEngineOptions, InitialMessage, SendMessageInput } from './engine-contract'
 import { changeMessage } from './message/message-edits'
-import { CLOCKS_APART, isEchoOf } from './rows/history-merge'
-import { isSameText, type SentAs } from './rows/row-changes'
+import {
+  findCopies,
+  mayBeCopy,
+  momentOf,
+  reconcileUserEcho,
+  type WrittenMessage,
+} from './rows/written-messages'
 import { type MessageFrame, type Outbox, outboxOf } from './outbox'
-import { serviceNow } from './service-clock'
 
 const messageFrame = ({ content, requestId, modelType, media }: InitialMessage): MessageFrame => ({
   type: 'message',
@@ -38,7 +42,7 @@ export function userRow(
     workerId,
     workerName: currentUserName || 'User',
     message: text,
-    timestamp: new Date(serviceNow()),
+    timestamp: new Date(),
     isUser: true,
     status,
     media: media?.length ? [...media] : undefined,
@@ -84,10 +88,12 @@ interface AheadMessage {
 /** What people write: shown at once, sent once, and kept until the backend has it. */
 export class OutgoingMessages {
   private outbox: Outbox | null = null
+  /** What this list shows of the outbox. Somebody else may have seen it arrive first. */
+  private readonly shown = new Map<string, WrittenMessage>()
   /** The message of another screen that has been given on, until its owner takes it back. */
   private takenInitial: InitialMessage | null = null
-  /** Nothing overtakes what may be lost, as long as the stored messages can tell. */
-  private waitsForDoubts = true
+  /** Whether the stored messages are known, from which alone it shows what has arrived. */
+  private history: 'awaited' | 'known' | 'unreadable' = 'awaited'
 
   constructor(
     private readonly core: EngineCore,
@@ -100,56 +106,45 @@ export class OutgoingMessages {
   /** Whether a message is shown that can't have gone out yet. */
   readonly isUnsent = (message: ChatMessage): boolean => isLocalEcho(message) && !this.outbox?.has(message.id)
 
-  /** Whatever name it has got since. */
-  private writtenAs({ id, clientId = id }: ChatMessage) {
-    return this.outbox?.all.find(({ row }) => row.id === clientId)
-  }
-
-  readonly sentAs: SentAs = (message) => {
-    const written = this.writtenAs(message)
-    return written?.epoch === undefined ? null : written.payload.content
-  }
-
-  /** The same for a message that comes in now: in other words than its own it belongs to this connection. */
-  sentAsTold(content: string): SentAs {
-    const epoch = this.session()?.status.reconnectEpoch
-    return (message) => {
-      const written = this.writtenAs(message)
-      const mayBe = written?.epoch === epoch || isSameText(written?.payload.content ?? '', content)
-      return mayBe ? this.sentAs(message) : null
-    }
-  }
-
   /** For another conversation. */
   forget(): void {
     this.takenInitial = null
-    this.outbox = null
+    this.history = 'awaited'
+    this.open(null)
   }
 
   open(sessionId: string | null): void {
+    this.shown.clear()
     this.outbox = sessionId ? outboxOf(sessionId, this.core.options.currentUserId) : null
+    this.correct()
   }
 
   /**
-   * Shows what the user has written here before and what the backend may not have yet. The stored messages may have
-   * come first: `isNew` tells those that nobody has matched with what was typed.
+   * After each change, and for stored messages that are about to be shown: what was written stands among the messages
+   * until a stored one holds its words.
    */
-  showSentBefore(isNew: (id: string) => boolean): void {
-    const frames = this.outbox?.all ?? []
-    this.core.setMessages((messages) =>
-      frames.reduce((listed, { row, payload }) => {
-        if (listed.some(({ id, clientId }) => id === row.id || clientId === row.id)) return listed
-        const place = listed.findLastIndex(
-          (message) =>
-            message.isUser &&
-            !message.clientId &&
-            isNew(message.id) &&
-            isEchoOf(row, message, payload.content),
-        )
-        const stored = listed[place]
-        return stored ? listed.with(place, { ...stored, clientId: row.id }) : [...listed, row]
-      }, messages),
-    )
+  correct(stored: readonly ChatMessage[] = this.core.messages): void {
+    const { core, outbox, shown } = this
+    if (!outbox || (shown.size === 0 && outbox.all.length === 0)) return
+    for (const written of outbox.all) shown.set(written.row.id, written)
+    const arrived = findCopies(stored, shown.values())
+    for (const [written, copy] of arrived) {
+      shown.delete(written.row.id)
+      core.setMessages((messages) => reconcileUserEcho(messages, written, copy))
+    }
+    // What has never gone out can't be among the stored messages, wherever it is by now.
+    for (const [id, { sentAfter }] of shown) if (!sentAfter && !outbox.has(id)) this.hide(id)
+    core.setMessages((messages) => {
+      const ids = new Set(messages.map(({ id }) => id))
+      const missing = [...shown.values()].filter(({ row }) => !ids.has(row.id)).map(({ row }) => row)
+      return missing.length > 0 ? [...messages, ...missing] : messages
+    })
+    outbox.settle(arrived)
+  }
+
+  private hide(rowId: string): void {
+    this.shown.delete(rowId)
+    this.core.setMessages((messages) => messages.filter(({ id }) => id !== rowId))
   }
 
   /** One for the agent waits while that is at work. */
@@ -166,11 +161,10 @@ export class OutgoingMessages {
   readonly showAhead = (message: AheadMessage) => {
     const { outbox } = this
     const row = this.rowOf(message)
-    outbox?.keepPlace(row.id)
     this.core.setMessages((messages) => [...messages, row])
+    outbox?.add(row, null)
     const giveWay = () => {
-      outbox?.givePlaceUp(row.id)
-      this.release()
+      if (outbox?.all.some(({ row: { id }, payload }) => id === row.id && !payload)) outbox.delete(row.id)
     }
     return { id: row.id, giveWay }
   }
@@ -184,18 +178,30 @@ export class OutgoingMessages {
 
   /** Hands on what may go out now, in the order in which it was written. */
   release(): void {
+    const { core, history, outbox } = this
     const session = this.session()
     if (!session) this.sendUnseen()
-    else if (session.status.isSessionReady)
-      for (const payload of this.outbox?.take(session.status.reconnectEpoch, this.waitsForDoubts) ?? [])
+    else if (session.status.isSessionReady && !(core.options.history.enabled && history === 'awaited')) {
+      const now = momentOf(core.messages, core.serviceTime)
+      for (const payload of outbox?.take(session.status.reconnectEpoch, now, history === 'known') ?? [])
         session.send(payload)
+    }
   }
 
   /** The stored messages can't be read. */
   goOnInDoubt(): void {
-    this.waitsForDoubts = false
+    this.history = 'unreadable'
     this.release()
   }
+
+  /** The service has said why it takes nothing of what has just gone out. */
+  noteRefusal(): void {
+    const epoch = this.session()?.status.reconnectEpoch
+    for (const { row, epoch: sentOn } of this.outbox?.all ?? [])
+      if (sentOn !== undefined && sentOn === epoch) this.outbox?.giveUp(row.id)
+  }
+
+  readonly sendAgain = (rowId: string): void => this.outbox?.giveUp(rowId, false)
 
   private isUnanswered(texts: readonly string[]): boolean {
     const { currentUserId } = this.core.options
@@ -210,7 +216,7 @@ export class OutgoingMessages {
   }
 
   private hasGivenUp(row: ChatMessage): boolean {
-    return this.run.hasGivenUp(row) || Boolean(this.outbox?.hasGivenUp(row.id))
+    return this.run.hasGivenUp(row) || Boolean(this.shown.get(row.id)?.hasGivenUp)
   }
 
   /** Whoever writes the same again after a failure doesn't want it twice, should the first still go out. */
@@ -221,7 +227,7 @@ export class OutgoingMessages {
     )
     if (!refused) return
     outbox?.delete(refused.id)
-    core.setMessages((messages) => messages.filter((row) => row !== refused))
+    this.hide(refused.id)
   }
 
   readonly sendMessage = async (input: SendMessageInput): Promise<void> => {
@@ -309,76 +315,48 @@ export class OutgoingMessages {
     core.options.onInitialMessageConsumed?.()
   }
 
-  /**
-   * The backend has told of the message itself. One that was corrected since is told of in answer to what has gone out
-   * again, and shown already.
-   */
-  noteArrival(id: string, content: string, isCorrected: boolean): void {
-    const { core } = this
-    const { clientId } = core.messages.findLast((message) => message.id === id) ?? {}
+  /** A service that knows a request tells again what has become of it, perhaps in other words. */
+  noteToldAgain(id: string): void {
+    this.correct()
+    const stored = this.core.messages.find((message) => message.id === id)!
     const epoch = this.session()?.status.reconnectEpoch
-    const sent = this.outbox?.all ?? []
-    const same = sent.filter(({ payload }) => isSameText(payload.content, content))
-    const written = same.length === 0 && isCorrected ? sent : same
-    // What came from another window meanwhile may have taken its row.
-    const arrived =
-      written.find(({ row }) => row.id === clientId) ?? written.find((one) => one.epoch === epoch)
-    this.outbox?.delete(arrived?.row.id)
-    if (isCorrected) core.setMessages((messages) => messages.filter((row) => row.id !== arrived?.row.id))
+    const written = this.outbox?.all.find(
+      (message) => message.epoch === epoch && message.times > 1 && mayBeCopy(message, stored),
+    )
+    if (!written) return
+    this.core.setMessages((messages) => reconcileUserEcho(messages, written, stored))
+    this.shown.delete(written.row.id)
+    this.outbox?.settle([[written, stored]])
   }
 
-  /** Whether the stored messages must tell what has become of something that the backend hasn't named yet. */
-  doubtLate(): boolean {
-    const unanswered = this.core.messages.filter((row) => isLocalEcho(row) && !this.run.hasGivenUp(row))
-    return unanswered.map(({ id }) => this.outbox?.doubtLate(id)).includes(true)
+  /** Whether the stored messages must tell what has become of something, or have told it to another screen. */
+  get isInDoubt(): boolean {
+    const { outbox, shown } = this
+    return Boolean(outbox?.doubtLate()) || [...shown.keys()].some((id) => !outbox?.has(id))
   }
 
-  /** Whether something of before that time went out on an earlier connection, and may have been lost. */
+  /** Whether something may be stored before that time, and nobody knows. */
   hasDoubtsBefore(time: number): boolean {
     const epoch = this.session()?.status.reconnectEpoch
     return (this.outbox?.all ?? []).some(
-      (message) =>
-        message.epoch !== undefined &&
-        message.epoch !== epoch &&
-        message.row.timestamp.getTime() - CLOCKS_APART < time,
+      (message) => message.epoch !== epoch && message.sentAfter && message.sentAfter.time < time,
     )
   }
 
   /**
-   * After stored messages have been read, as far back as there were doubts: what stands among them has arrived. What
-   * went out on an earlier connection and doesn't was lost, and goes out again under its request id, unless something
-   * may have happened since.
+   * The stored messages have been read, as far back as there were doubts. What went out on an earlier connection and
+   * isn't among them was lost, and goes out again under its request id, unless something may have happened since.
    */
-  settle(page: readonly ChatMessage[], isCurrent = true): void {
-    const { core, outbox } = this
-    const epoch = this.session()?.status.reconnectEpoch
-    this.waitsForDoubts = true
-    for (const { row, payload, epoch: sentOn } of outbox?.all ?? []) {
-      const { id } = row
-      if (isCurrent) this.takeRowBack(row, payload.content)
-      const shown = core.messages.find((message) => message.id === id || message.clientId === id)
-      // Another screen of the conversation has it, and will send it.
-      if (!shown && sentOn === undefined) continue
-      const isStored = (message: ChatMessage) =>
-        message.id === shown?.id && isSameText(payload.content, message.message)
-      if (!shown || page.some(isStored)) outbox?.delete(id)
-      else if (epoch !== undefined && isCurrent) outbox?.settle(id, epoch, shown.id === id)
+  settle(isCurrent = true): void {
+    const { core, outbox, shown } = this
+    const { isSessionReady = false, reconnectEpoch } = this.session()?.status ?? {}
+    this.history = 'known'
+    if (outbox && isCurrent) {
+      for (const id of shown.keys()) if (!outbox.has(id)) this.hide(id)
+      const othersSince = (written: WrittenMessage) =>
+        core.messages.filter((row) => mayBeCopy(written, row)).length
+      if (isSessionReady) outbox.sendAgain(reconnectEpoch!, othersSince)
     }
     this.release()
-  }
-
-  /** What the user has written elsewhere may have come first, and taken the row for its own. */
-  private takeRowBack(row: ChatMessage, content: string): void {
-    const { core } = this
-    const taken = core.messages.find(({ id, clientId }) => clientId === row.id && id !== row.id)
-    if (!taken || isSameText(content, taken.message)) return
-    const copy = core.messages.findLast((message) => !message.clientId && isEchoOf(row, message, content))
-    core.setMessages((messages) => [
-      ...messages.map((message) => {
-        if (message === taken) return { ...taken, clientId: taken.id }
-        return message === copy ? { ...copy, clientId: row.id } : message
-      }),
-      ...(copy ? [] : [row]),
-    ])
   }
 }

@@ -25,9 +25,6 @@ import type { MessageActions } from './message-actions'
 import {
   applyMessageStatus,
   insertByTimestamp,
-  isSameText,
-  moveMessageToOrder,
-  reconcileUserEcho,
   settleOnRunStatus,
   settleStreamedMessage,
   upsertStreamingText,
@@ -42,7 +39,6 @@ import {
   progressEventFromContent,
 } from './rows/stream-events'
 import type { OutgoingMessages } from './outgoing-messages'
-import { noteStored } from './service-clock'
 import type { ToolCallSync } from './tool-call-sync'
 import type { createTypeOut } from './rows/type-out'
 import { type WrittenFileSet, writtenFilePath } from './written-files'
@@ -60,6 +56,8 @@ interface EngineParts {
   /** What waits is applied before any other change. */
   flushBuffer: () => void
   resyncNow: (reason: string) => void
+  /** The message may come in a moment, or is to be read. */
+  awaitRow: (id: string) => void
 }
 
 type Fields = Record<string, unknown>
@@ -88,7 +86,7 @@ const takesQueue = ({ type, data }: RealtimeFrame): boolean =>
   (type === 'agent_tool_call' && isRecord(data) && data.tool_status !== 'running')
 
 export function handleRealtimeFrame(parts: EngineParts, frame: RealtimeFrame): void {
-  const { core, run, toolCalls, resyncNow } = parts
+  const { core, run, outgoing, toolCalls, resyncNow } = parts
   core.lastActivityAt = Date.now()
   if (frame.type === 'resync_required') {
     resyncNow('server')
@@ -110,6 +108,7 @@ export function handleRealtimeFrame(parts: EngineParts, frame: RealtimeFrame): v
     }
     case 'error': {
       const message = textOf(frame.message)
+      outgoing.noteRefusal()
       run.fail(core.runThreadId, message?.trim() ? message : 'The agent reported an error.')
       return
     }
@@ -194,13 +193,14 @@ function followStatus(parts: EngineParts, id: string, status: MessageStatus, fra
   history.noteEvent(id)
   core.setMessages((messages) =>
     settleOnRunStatus(
-      applyMessageStatus(messages, id, status, timeOf(frame.timestamp), Date.now(), parts.outgoing.sentAs),
+      applyMessageStatus(messages, id, status, timeOf(frame.timestamp)),
       id,
       status,
       textOf(frame.content),
     ),
   )
   const result = core.messages.findLast((message) => message.id === id)?.status
+  if (!result) parts.awaitRow(id)
   if (status === 'processing') {
     if (result !== 'done' && result !== 'stopped') {
       run.beginRun(thread)
@@ -252,52 +252,10 @@ function handleAgentWork(parts: EngineParts, frame: RealtimeFrame): void {
   if (frame.type !== 'message') return
   const message: Fields = isRecord(frame.data) ? { ...frame, ...frame.data } : frame
   if (message.role === 'assistant') takeAnswer(parts, message)
-  else if (message.role === 'user' && !takeEcho(parts, message)) takeMessage(parts, message)
+  else if (message.role === 'user') takeMessage(parts, message)
 }
 
 const messageId = ({ id, message_id }: Fields): string | undefined => textOf(id) ?? textOf(message_id)
-
-/** Whether the message was the user's own, and has found the row that showed it already. */
-function takeEcho(parts: EngineParts, message: Fields): boolean {
-  const { core, run, history, outgoing } = parts
-  const { currentUserId, currentUserName } = core.options
-  const { sender_user_id: sender, sender_name } = message
-  const isMine = sender
-    ? isFilledText(sender) && senderKeyOf(sender) === currentUserId
-    : sender_name !== undefined && sender_name === currentUserName
-  if (!isMine) return false
-  const stableId = messageId(message)
-  if (!stableId) return true
-  parts.flushBuffer()
-  const before = core.messages
-  const time = timeOf(message.timestamp)
-  const content = textOf(message.content)
-  const echo = {
-    stableId,
-    content,
-    status: messageStatusOf(message.status),
-    reactions: parseReactions(message.reactions),
-    senderUserId: currentUserId,
-    timestamp: time === undefined ? undefined : new Date(time),
-  }
-  const reconciled = reconcileUserEcho(before, echo, outgoing.sentAsTold(content ?? ''))
-  const noteArrival = () => outgoing.noteArrival(stableId, content ?? '', isFilledText(message.edited_at))
-  if (reconciled === before) {
-    noteArrival()
-    return false
-  }
-  const { clientId } = reconciled.find(({ id }) => id === stableId) ?? {}
-  const written = before.find(({ id }) => id === clientId)
-  if (written && time !== undefined) noteStored(written.timestamp.getTime(), time)
-  history.noteEvent(stableId)
-  core.batch(() => {
-    core.setMessages(() => moveMessageToOrder(reconciled, stableId))
-    noteArrival()
-    // The agent waits for a person, and the message for the agent.
-    if (message.status === 'queued' && hasToolCallAwaitingApproval(reconciled)) run.stopProcessing()
-  })
-  return true
-}
 
 const rowOf = ({ core }: EngineParts, message: Fields): ChatMessage | undefined => {
   const raw = toRawMessage(message)
@@ -393,38 +351,44 @@ function showAnswer(parts: EngineParts, answer: ChatMessage): void {
 }
 
 function takeMessage(parts: EngineParts, message: Fields): void {
-  const { core, history, outgoing, flushBuffer } = parts
-  const { currentUserId, currentUserName, workerId } = core.options
-  const id = messageId(message) ?? localId('user')
+  const { core, run, history, outgoing, flushBuffer, resyncNow } = parts
+  const { currentUserId, currentUserName } = core.options
   const parsed = rowOf(parts, message)
   if (!parsed) return
-  const known = core.messages.find((row) => row.id === id)
-  if (known) {
-    // A status that came first has given its name to a message of the user's: the stored ones tell which is whose.
-    if (!isSameText(outgoing.sentAs(known) ?? known.message, parsed.message)) parts.resyncNow('misnamed')
-    return
-  }
-  const sender = parsed.senderUserId
-  const name =
-    textOf(message.sender_name) || (sender && sender === currentUserId ? currentUserName : parsed.workerName)
   flushBuffer()
-  history.noteEvent(id)
-  core.setMessages((messages) => {
-    const index = messages.findIndex((row) => isLocalEcho(row) && isSameText(row.message, parsed.message))
-    const echo = sender && sender !== currentUserId ? undefined : messages[index]
-    if (!echo) return insertByTimestamp(messages, { ...parsed, id, workerName: name })
-    return messages.with(index, {
-      ...echo,
-      id,
-      workerId,
-      workerName: name || echo.workerName,
-      timestamp: parsed.timestamp,
-      reactions: parsed.reactions,
-      status: parsed.status ?? echo.status,
-    })
+  const isMine = parsed.senderUserId
+    ? parsed.senderUserId === currentUserId
+    : isFilledText(message.sender_name) && message.sender_name === currentUserName
+  const id = messageId(message)
+  // The stored messages tell its name. Until then the user's own shows as it was typed.
+  if (!id) resyncNow('unnamed')
+  if (!id && isMine) return
+  const time = timeOf(message.timestamp)
+  core.serviceTime = Math.max(core.serviceTime, time ?? 0)
+  const row: ChatMessage = {
+    ...parsed,
+    id: id ?? localId('user'),
+    workerName: parsed.workerName || (isMine && currentUserName) || '',
+    timestamp: new Date(time ?? Math.max(Date.now(), core.serviceTime)),
+    ...(isMine && { senderUserId: currentUserId }),
+  }
+  history.noteEvent(row.id)
+  const known = core.messages.find((other) => other.id === row.id)
+  core.batch(() => {
+    if (known) outgoing.noteToldAgain(row.id)
+    core.setMessages((messages) =>
+      known
+        ? changeMessage(messages, row.id, (shown) => ({
+            ...shown,
+            status: mergeMessageStatus(shown.status, row.status),
+          }))
+        : insertByTimestamp(messages, row),
+    )
+    // The agent waits for a person, and the message for the agent.
+    if (isMine && row.status === 'queued' && hasToolCallAwaitingApproval(core.messages)) run.stopProcessing()
   })
   const { forwardedFrom } = parsed
-  if (forwardedFrom && !('source_accessible' in forwardedFrom)) void loadForward(core, id)
+  if (!known && forwardedFrom && !('source_accessible' in forwardedFrom)) void loadForward(core, row.id)
 }
 
 async function loadForward(core: EngineCore, id: string): Promise<void> {

@@ -3,14 +3,13 @@
  * what the agent is doing right now and what was just typed. Neither loses anything to the other.
  */
 import { mapChanged } from '@/core/map-changed'
-import { extractPiiValues } from '@/core/markup/pii'
 import { isFinished, isLocalEcho, mergeMessageStatus } from '../message/message-status'
 import { isUuid } from '@/core/uuid'
 import { betterAgentText, isTruncated } from './agent-text'
 import { answersLast, isSettledRow, withStreaming } from './assistant-rows'
 import type { AgentTraceStep, ChatMessage } from '../message/chat-message'
 import { deepEqual } from '@/core/deep-equal'
-import { giveBackWrongId, insertByTimestamp, isLastTurnSettled, isSameText, type SentAs } from './row-changes'
+import { insertByTimestamp, isLastTurnSettled } from './row-changes'
 import { withSeenWork } from './streaming-snapshots'
 import { heldPolicies, mergeToolCallSnapshots } from './policy-merge'
 import { isStandIn } from './tool-call-rows'
@@ -109,59 +108,12 @@ export function mergeLoadedHistory(loaded: Rows, local: Rows): ChatMessage[] {
 }
 
 /** For a conversation that may have missed something: what was typed on the page stays until the backend has it. */
-export function mergeReconciledHistory(
-  loaded: Rows,
-  listed: Rows,
-  sentAs: SentAs = () => undefined,
-): ChatMessage[] {
-  // Those may have been corrected since.
-  const confirmed = new Set(listed.filter((row) => sentAs(row) === null).map(({ id }) => id))
-  const local = loaded.reduce(
-    (rows, { id, isUser, message }) =>
-      isUser && !confirmed.has(id) ? giveBackWrongId(rows, id, message, sentAs) : rows,
-    [...listed],
-  )
+export function mergeReconciledHistory(loaded: Rows, local: Rows): ChatMessage[] {
   const localById = byId(local)
   const rows = loaded.map((row) => mergeRow(row, localById.get(row.id), loaded))
-  const named = new Set<number>()
-  const unmatched: ChatMessage[] = []
-  for (const echo of local) {
-    if (!isLocalEcho(echo) || rows.some(({ id }) => id === echo.id)) continue
-    const sent = sentAs(echo)
-    const index =
-      sent === null
-        ? -1
-        : rows.findIndex(
-            (row, at) => row.isUser && !named.has(at) && !localById.has(row.id) && isEchoOf(echo, row, sent),
-          )
-    const row = rows[index]
-    if (!row) {
-      unmatched.push(echo)
-      continue
-    }
-    named.add(index)
-    rows[index] = {
-      ...row,
-      clientId: row.clientId ?? echo.clientId ?? echo.id,
-      status: row.status ?? echo.status,
-      piiValues: extractPiiValues(echo.message, row.message) ?? undefined,
-    }
-  }
-  const all = keepUnstoredAnswers([...rows, ...unmatched], local)
+  const all = keepUnstoredAnswers([...rows, ...local.filter(isLocalEcho)], local)
   const withErrors = local.filter(({ isError }) => isError).reduce(insertByTimestamp, all)
   return keepClientIds(withErrors, localById)
-}
-
-/** How far the clocks of two machines may differ. */
-export const CLOCKS_APART = 10 * 60_000
-
-/** Whether the stored message may be what the page shows as typed here. */
-export function isEchoOf(echo: ChatMessage, stored: ChatMessage, sent?: string): boolean {
-  if (stored.timestamp.getTime() < echo.timestamp.getTime() - CLOCKS_APART) return false
-  if (echo.senderUserId && stored.senderUserId && echo.senderUserId !== stored.senderUserId) return false
-  const text = sent ?? echo.message
-  if (!text) return !stored.message && deepEqual(echo.media, stored.media)
-  return isSameText(text, stored.message) || (sent === undefined && stored.message.endsWith(text))
 }
 
 // Traces

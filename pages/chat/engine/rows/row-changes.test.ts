@@ -3,17 +3,12 @@ import { authState } from '@/core/accounts/auth-state'
 import type { ChatMessage } from '../message/chat-message'
 import { mergeReconciledHistory } from './history-merge'
 import { parseHistoryMessages, toHistoryPage } from './history-rows'
-import {
-  applyMessageStatus,
-  historyHasActiveRun,
-  isEmptyAssistantMessage,
-  moveMessageToOrder,
-  reconcileUserEcho,
-} from './row-changes'
+import { applyMessageStatus, historyHasActiveRun, isEmptyAssistantMessage } from './row-changes'
 import { rememberStreamingSnapshots, restoreStreamingSnapshots } from './streaming-snapshots'
 import { parseSubagentList, resolveSubagents } from './subagent-runs'
 import { ME, uuid } from '../message/testing'
 import { createTypeOut } from './type-out'
+import { findCopies, reconcileUserEcho, type WrittenMessage } from './written-messages'
 
 const row = (fields: Partial<ChatMessage>): ChatMessage => ({
   id: uuid(1),
@@ -28,20 +23,37 @@ const echo = (id: string, message: string): ChatMessage =>
 afterEach(() => void vi.useRealTimers())
 
 describe('the user’s own message', () => {
-  test('takes its name with the first status, and its answer follows', () => {
-    const rows = [echo('user-local-1', 'a'), echo('user-local-2', 'b'), row({ in_reply_to: 'user-local-1' })]
-    const named = applyMessageStatus(rows, uuid(9), 'processing')
+  const written = (text: string): WrittenMessage => ({
+    row: echo('user-local-1', text),
+    payload: { content: text },
+    times: 1,
+    sentAfter: { time: 0, ids: [uuid(7)] },
+  })
+  const stored = (id: number, message: string, fields: Partial<ChatMessage> = {}) =>
+    row({ id: uuid(id), message, isUser: true, ...fields })
+
+  test.each([
+    ['in the same words', 'a', stored(9, 'a'), true],
+    ['tidied', "It's  on: 1 < 2", stored(9, 'It&#39;s on: 1 &lt; 2'), true],
+    ['masked', 'Write to a@b.example', stored(9, 'Write to <<email::1>>'), true],
+    ['in other words', 'a', stored(9, 'b'), false],
+    ['before it was written', 'a', stored(7, 'a'), false],
+    ['long ago', 'a', stored(9, 'a', { timestamp: new Date(-1) }), false],
+    ['as somebody else’s', 'a', stored(9, 'a', { senderUserId: 'other', workerName: 'Noam' }), false],
+    ['as what arrived before', 'a', stored(9, 'a', { clientId: 'user-local-0' }), false],
+  ])('stored %s', (_how, text, copy, hasArrived) =>
+    expect(findCopies([copy], [written(text)])).toHaveLength(hasArrived ? 1 : 0),
+  )
+
+  test('gives way to its stored copy, and its answer follows', () => {
+    const rows = [row({ in_reply_to: 'user-local-1' }), echo('user-local-1', 'To a@b.example'), stored(9, '')]
+    const copy = stored(9, 'To <<email::1>>')
+    const named = reconcileUserEcho(rows.with(2, copy), written('To a@b.example'), copy)
     expect(named.map(({ id, clientId, in_reply_to }) => [id, clientId, in_reply_to])).toEqual([
       [uuid(9), 'user-local-1', undefined],
-      ['user-local-2', 'user-local-2', undefined],
       [uuid(1), undefined, uuid(9)],
     ])
-    // The status was of the other one, as its text shows.
-    const put = reconcileUserEcho(named, { stableId: uuid(9), content: 'b' })
-    expect(put.map(({ id, message }) => [id, message]).slice(0, 2)).toEqual([
-      ['user-local-1', 'a'],
-      [uuid(9), 'b'],
-    ])
+    expect(named[0]).toMatchObject({ piiValues: { '<<email::1>>': 'a@b.example' }, status: 'processing' })
   })
 
   test('waits below an answer that goes on', () => {
@@ -49,26 +61,6 @@ describe('the user’s own message', () => {
     const rows = [row({ status: 'paused', timestamp: new Date(10) }), waiting]
     const times = applyMessageStatus(rows, uuid(1), 'processing', null, 50).map(({ timestamp }) => +timestamp)
     expect(times[1]).toBeGreaterThan(times[0]!)
-  })
-
-  test('is answered once when its whole answer is loaded before any word of it was told', () => {
-    const waiting = row({ id: 'assistant-local-1', in_reply_to: 'user-local-1', isStreaming: true })
-    const question = row({ id: uuid(9), message: 'a', isUser: true, status: 'done' })
-    const answer = row({ message: 'Yes', in_reply_to: uuid(9), status: 'done' })
-    const rows = mergeReconciledHistory([question, answer], [echo('user-local-1', 'a'), waiting])
-    expect(rows.map(({ message }) => message)).toEqual(['a', 'Yes'])
-  })
-
-  test('keeps what the backend masks', () => {
-    const rows = [echo('user-local-1', 'Write to a@b.example'), echo('user-local-2', 'Else')]
-    const [named] = reconcileUserEcho(rows, { stableId: uuid(9), content: 'Write to <<email::1>>' })
-    expect(named).toMatchObject({ id: uuid(9), piiValues: { '<<email::1>>': 'a@b.example' } })
-  })
-
-  test('stays above its answer when the clocks differ', () => {
-    const question = { ...echo(uuid(9), 'a'), timestamp: new Date(50) }
-    const rows = [row({ in_reply_to: uuid(9), timestamp: new Date(20) }), question]
-    expect(moveMessageToOrder(rows, uuid(9)).map(({ id }) => id)).toEqual([uuid(9), uuid(1)])
   })
 })
 

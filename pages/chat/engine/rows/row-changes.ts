@@ -32,25 +32,9 @@ import type { AgentTraceStep, ChatMessage, MessageReaction, MessageStatus } from
 import type { RawHistoryMessage } from './stored-message'
 import { thinkingStepsOf } from './trace-steps'
 
-/** Whether the user has sent the message from this page: it keeps the name that it had then. */
-export const isSentHere = ({ clientId, isUser }: ChatMessage): boolean =>
-  isUser && clientId !== undefined && clientId.startsWith(LOCAL_ECHO_PREFIX)
-
 export const hasLocalEcho = (messages: readonly ChatMessage[]): boolean => messages.some(isLocalEcho)
 
 // Statuses and echoes
-
-/** The backend has named a message that the page showed already: the drawn row stays the same. */
-function adoptId(
-  messages: ChatMessage[],
-  index: number,
-  id: string,
-  change: Partial<ChatMessage>,
-): ChatMessage[] {
-  const echo = messages[index]!
-  const named = { ...echo, ...change, id, clientId: echo.clientId ?? echo.id }
-  return repointReplies(messages.with(index, named), echo.id, id)
-}
 
 /** A turn that begins or goes on takes its place in time anew: what waits on stays behind it. */
 export function keepQueueBehind(messages: ChatMessage[], id: string): ChatMessage[] {
@@ -67,111 +51,17 @@ export function keepQueueBehind(messages: ChatMessage[], id: string): ChatMessag
   )
 }
 
-/** For an id that nobody knows yet, the oldest message that has gone out and waits for its name takes it. */
-export function applyMessageStatus(
+export const applyMessageStatus = (
   messages: ChatMessage[],
   id: string,
   status: MessageStatus,
   time?: number | null,
   now = Date.now(),
-  sentAs: SentAs = () => undefined,
-): ChatMessage[] {
-  if (messages.some((message) => message.id === id))
-    return keepQueueBehind(
-      changeMessage(messages, id, (message) => raiseMessageStatus(message, status, time, now)),
-      id,
-    )
-  const index = messages.findIndex((message) => isUnconfirmedLocalEcho(message) && sentAs(message) !== null)
-  return index < 0
-    ? messages
-    : adoptId(messages, index, id, raiseMessageStatus(messages[index]!, status, time, now))
-}
-
-interface UserEcho {
-  stableId: string
-  content?: string | undefined
-  status?: MessageStatus | undefined
-  reactions?: MessageReaction[] | undefined
-  senderUserId?: string | undefined
-  timestamp?: Date | undefined
-}
-
-/** What stays of a text however a service tidies its blanks, quotes and marks, or escapes them. */
-const lettersOf = (text: string): string =>
-  text.normalize('NFKC').replaceAll(/&#?\w+;|[^\p{L}\p{M}\p{N}]/gu, '') || text.trim()
-
-/** Whether the stored text is what was typed: personal data may be masked in it. */
-export function isSameText(typed: string, stored: string | undefined): boolean {
-  if (stored === undefined) return false
-  return lettersOf(typed) === lettersOf(stored) || extractPiiValues(typed.trim(), stored.trim()) !== null
-}
-
-/** In which words a message of the page went out: null while it hasn't, undefined where nobody knows. */
-export type SentAs = (message: ChatMessage) => string | null | undefined
-
-/** Whether the backend has yet to tell which is its name: a status may have given it that of another one. */
-const awaitsName = (message: ChatMessage, sentAs: SentAs): boolean =>
-  isLocalEcho(message) ? sentAs(message) !== null : typeof sentAs(message) === 'string'
-
-/**
- * A status that came before its message may have named the wrong one of several. It gives the name back to the one
- * whose text the backend has under it.
- */
-export function giveBackWrongId(
-  messages: ChatMessage[],
-  id: string,
-  storedText: string | undefined,
-  sentAs: SentAs,
-): ChatMessage[] {
-  const index = messages.findLastIndex((message) => message.id === id)
-  const named = messages[index]
-  if (!named?.isUser || !named.clientId || named.clientId === id || isSameText(named.message, storedText))
-    return messages
-  const rightOne = messages.findIndex(
-    (message) => awaitsName(message, sentAs) && isSameText(message.message, storedText),
+): ChatMessage[] =>
+  keepQueueBehind(
+    changeMessage(messages, id, (message) => raiseMessageStatus(message, status, time, now)),
+    id,
   )
-  const echo = messages[rightOne]
-  if (!echo) return messages
-  return messages
-    .with(index, { ...named, id: named.clientId })
-    .with(rightOne, { ...echo, id, clientId: echo.clientId ?? echo.id })
-}
-
-/** The backend's copy of the user's own message takes the place of the page's. */
-export function reconcileUserEcho(
-  listed: ChatMessage[],
-  echo: UserEcho,
-  sentAs: SentAs = () => undefined,
-): ChatMessage[] {
-  const { stableId, content } = echo
-  const messages = giveBackWrongId(listed, stableId, content, sentAs)
-  const confirmed = (message: ChatMessage): ChatMessage => ({
-    ...message,
-    status: mergeMessageStatus(message.status, echo.status),
-    ...(echo.reactions && { reactions: echo.reactions }),
-    ...(echo.senderUserId && { senderUserId: echo.senderUserId }),
-    ...(echo.timestamp && { timestamp: echo.timestamp }),
-    ...(content !== undefined &&
-      content !== message.message && {
-        message: content,
-        piiValues: extractPiiValues(message.message, content) ?? undefined,
-      }),
-  })
-  if (messages.some(({ id }) => id === stableId)) return changeMessage(messages, stableId, confirmed)
-  const hasGoneOut = (message: ChatMessage) => isLocalEcho(message) && sentAs(message) !== null
-  const sameText = messages.findLastIndex(
-    (message) =>
-      awaitsName(message, sentAs) &&
-      isSameText((isLocalEcho(message) && sentAs(message)) || message.message, content),
-  )
-  const index = sameText < 0 ? messages.findLastIndex(hasGoneOut) : sameText
-  const typed = messages[index]
-  if (!typed) return messages
-  // Until now the page has guessed whether the agent begins with it or lets it wait.
-  const status = echo.status ?? typed.status
-  // The answer may have been quicker than the echo.
-  return settleAnsweredUserMessages(adoptId(messages, index, stableId, { ...confirmed(typed), status }))
-}
 
 const ACTIVE_RUN_WINDOW = 180_000
 
@@ -317,18 +207,6 @@ export const upsertStreamingTrace = (
 export function insertByTimestamp(messages: readonly ChatMessage[], message: ChatMessage): ChatMessage[] {
   const before = messages.findLastIndex(({ timestamp }) => timestamp <= message.timestamp)
   return messages.toSpliced(before + 1, 0, message)
-}
-
-/** To its place in time, but never behind its own answer: two clocks seldom agree. */
-export function moveMessageToOrder(messages: ChatMessage[], id: string): ChatMessage[] {
-  const index = messages.findLastIndex((message) => message.id === id)
-  const message = messages[index]
-  if (!message) return messages
-  const others = messages.toSpliced(index, 1)
-  const place = others.findLastIndex(({ timestamp }) => timestamp <= message.timestamp) + 1
-  const answer = others.findIndex(({ in_reply_to }) => in_reply_to === id)
-  const next = answer < 0 ? place : Math.min(place, answer)
-  return next === index ? messages : others.toSpliced(next, 0, message)
 }
 
 // What a list shows

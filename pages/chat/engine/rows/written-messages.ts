@@ -1,0 +1,107 @@
+/**
+ * What people have written here, among the messages of the conversation. It stands there as it was typed until a stored
+ * message holds its words: only then is it known to have arrived.
+ */
+import { deepEqual } from '@/core/deep-equal'
+import { extractPiiValues } from '@/core/markup/pii'
+import { isUuid } from '@/core/uuid'
+import { answersLast } from './assistant-rows'
+import type { ChatMessage } from '../message/chat-message'
+import {
+  isLocalEcho,
+  LOCAL_ECHO_PREFIX,
+  repointReplies,
+  settleAnsweredUserMessages,
+} from '../message/message-status'
+
+export interface WrittenMessage {
+  /** As it is shown. */
+  row: ChatMessage
+  payload: { content: string; media?: readonly string[] } | null
+  /** How often it has gone out. */
+  times: number
+  /** What the service had when it went out first. Without it, it can't be stored. */
+  sentAfter?: Moment | undefined
+  /** It doesn't go out again by itself. */
+  hasGivenUp?: boolean
+}
+
+/** By what the service had: its clock may be hours off from the user's. */
+interface Moment {
+  /** Nothing that is stored later is older. */
+  time: number
+  /** People's messages since that time that were there already. */
+  ids: readonly string[]
+}
+
+/** Two machines of one service may differ as much. */
+const CLOCKS_APART = 10 * 60_000
+
+/** The present one, with the latest time that the service has named. */
+export function momentOf(messages: readonly ChatMessage[], serviceTime: number): Moment {
+  const time = Math.max(0, serviceTime - CLOCKS_APART)
+  const recent = messages.filter((row) => row.isUser && !isLocalEcho(row) && +row.timestamp >= time)
+  return { time, ids: recent.map(({ id }) => id) }
+}
+
+/** Whether the user has sent the message from this page: it keeps the name that it had then. */
+export const isSentHere = ({ clientId, isUser }: ChatMessage): boolean =>
+  isUser && clientId !== undefined && clientId.startsWith(LOCAL_ECHO_PREFIX)
+
+/** What stays of a text however a service tidies its blanks, quotes and marks, or escapes them. */
+const lettersOf = (text: string): string =>
+  text.normalize('NFKC').replaceAll(/&#?\w+;|[^\p{L}\p{M}\p{N}]/gu, '') || text.trim()
+
+/** Whether the stored text is what was typed: personal data may be masked in it. */
+const isSameText = (typed: string, stored: string): boolean =>
+  lettersOf(typed) === lettersOf(stored) || extractPiiValues(typed.trim(), stored.trim()) !== null
+
+/** Whether the stored message may be the written one, whatever its words are by now. */
+export function mayBeCopy({ row, sentAfter }: WrittenMessage, stored: ChatMessage): boolean {
+  const { id, isUser, senderUserId, workerName, timestamp } = stored
+  if (!sentAfter || !isUser || !isUuid(id) || isSentHere(stored)) return false
+  const isOthers = senderUserId && senderUserId !== row.senderUserId && workerName !== row.workerName
+  return !isOthers && +timestamp >= sentAfter.time && !sentAfter.ids.includes(id)
+}
+
+const holdsWords = ({ payload }: WrittenMessage, { message, media }: ChatMessage): boolean =>
+  payload?.content ? isSameText(payload.content, message) : !message && deepEqual(payload?.media, media)
+
+/** Those that are stored, with their copies. Equal ones arrive in the order in which they were written. */
+export function findCopies(
+  messages: readonly ChatMessage[],
+  written: Iterable<WrittenMessage>,
+): [WrittenMessage, ChatMessage][] {
+  const found: [WrittenMessage, ChatMessage][] = []
+  for (const one of written) {
+    const isCopy = (row: ChatMessage) =>
+      mayBeCopy(one, row) && holdsWords(one, row) && found.every(([, taken]) => taken !== row)
+    const copy = messages.find(isCopy)
+    if (copy) found.push([one, copy])
+  }
+  return found
+}
+
+/** The stored copy of the user's own message takes the place of the page's: the drawn row stays the same. */
+export function reconcileUserEcho(
+  messages: ChatMessage[],
+  { row }: WrittenMessage,
+  copy: ChatMessage,
+): ChatMessage[] {
+  const echo = messages.find(({ id }) => id === row.id) ?? row
+  const isListed = messages.some(({ id }) => id === copy.id)
+  const stored: ChatMessage = {
+    ...copy,
+    clientId: row.id,
+    workerName: copy.workerName || echo.workerName,
+    media: copy.media ?? echo.media,
+    // Until now the page has guessed whether the agent begins with it or lets it wait.
+    status: copy.status ?? echo.status,
+    piiValues: extractPiiValues(echo.message, copy.message) ?? undefined,
+  }
+  const rows = messages
+    .filter((message) => !isListed || message !== echo)
+    .map((message) => (message.id === (isListed ? copy : echo).id ? stored : message))
+  // The answer may have been quicker than its question.
+  return settleAnsweredUserMessages(answersLast(repointReplies(rows, row.id, copy.id)))
+}
