@@ -78,7 +78,7 @@ export class PlayedAgent {
     turn.stop()
     const calls = service.toolCalls.filter(({ status }) => status === 'waiting_approval')
     for (const call of calls) service.changeCall(call, { status: 'denied', viewer_actions: [] })
-    answer.content = String(service.streamSnapshot()?.content ?? answer.content).trim()
+    answer.content = (service.streamSnapshot()?.content ?? answer.content).trim()
     service.tell({ type: 'agent_end', data: { message_id: answer.id, success: false, status: 'stopped' } })
     service.setStatus(question, 'done')
     service.setStatus(answer, 'stopped')

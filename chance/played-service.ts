@@ -60,7 +60,7 @@ export class PlayedService {
   /** It takes connections, and stores nothing. */
   isFull = false
   /** What an agent has said so far, for a page that comes in mid-sentence. */
-  streamSnapshot: () => Frame | null = () => null
+  streamSnapshot: () => { message_id: string; content: string } | null = () => null
   onQuestion = (): void => {}
   onDecision = (): void => {}
   /** Answers the id of the answer that has ended. */

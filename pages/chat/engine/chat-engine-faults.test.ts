@@ -170,7 +170,8 @@ test('what a living line has swallowed goes out again, ever more rarely, until i
   void engine.operations.sendMessage({ content: 'Then', invokesAgent: true })
   await pass(7_200_000)
   expect(agent.isIdle).toBe(false)
-  expect(backend.rows.map(({ content }) => content).toSorted()).toEqual(['First', 'Then'])
+  expect(new Set(backend.rows.map(({ content }) => content))).toEqual(new Set(['First', 'Then']))
+  expect(backend.rows).toHaveLength(2)
 })
 
 test('a service that stores what is written in words of its own gets few copies, and the text stays', async () => {

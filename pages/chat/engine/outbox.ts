@@ -89,12 +89,18 @@ export class Outbox extends Subscribable {
       this.messages.delete(id)
       return
     }
-    const row = { ...stored.row, timestamp: new Date(String(stored.row.timestamp)) } as unknown as ChatMessage
     const known = this.messages.get(id)
     const owner = textOf(stored.owner) ?? ''
     const times = numericValue(stored.times) ?? 0
-    const { payload, sentAfter, others = 0, copies = 0, hasGivenUp } = stored as unknown as OutgoingMessage
-    const told = { row, payload, times, sentAfter, others, copies, hasGivenUp, owner, isStored: true }
+    const told = {
+      ...(stored as unknown as OutgoingMessage),
+      row: { ...stored.row, timestamp: new Date(String(stored.row.timestamp)) } as unknown as ChatMessage,
+      times,
+      others: numericValue(stored.others) ?? 0,
+      copies: numericValue(stored.copies) ?? 0,
+      owner,
+      isStored: true,
+    }
     if (known && this.owners.has(owner)) {
       Object.assign(known, told)
       return

@@ -1,5 +1,4 @@
 /** Tells an engine what a frame of its conversation means. The order of the questions matters. */
-import { senderKeyOf } from '@/core/accounts/user-key'
 import { isFilledText, isRecord, textOf, textValue } from '@/core/json-record'
 import { messagesApi } from '@/core/endpoints/messages'
 import { lookUp } from '@/core/look-up'
@@ -8,7 +7,6 @@ import { appliedFlowFromToolResult } from './steps/flow-results'
 import {
   hasQueuedUserMessage,
   hasToolCallAwaitingApproval,
-  isLocalEcho,
   isRunIdle,
   markReplyTargetDone,
   mergeMessageStatus,

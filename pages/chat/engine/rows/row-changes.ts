@@ -2,18 +2,12 @@
  * What happens to the rows of a conversation beside the agent's steps: statuses, the page's own echoes, placeholders
  * and the end of a streamed answer. Each operation answers the very list that it was given when nothing changes.
  */
-import { extractPiiValues } from '@/core/markup/pii'
 import {
   isFinished,
   isLocalEcho,
-  isUnconfirmedLocalEcho,
-  LOCAL_ECHO_PREFIX,
   markReplyTargetDone,
-  mergeMessageStatus,
   isPendingReply,
   raiseMessageStatus,
-  repointReplies,
-  settleAnsweredUserMessages,
 } from '../message/message-status'
 import { changeMessage } from '../message/message-edits'
 import { hasContent, hasWork } from '../message/row-members'
@@ -28,7 +22,7 @@ import {
   upsertAssistantRow,
   type Worker,
 } from './assistant-rows'
-import type { AgentTraceStep, ChatMessage, MessageReaction, MessageStatus } from '../message/chat-message'
+import type { AgentTraceStep, ChatMessage, MessageStatus } from '../message/chat-message'
 import type { RawHistoryMessage } from './stored-message'
 import { thinkingStepsOf } from './trace-steps'
 
