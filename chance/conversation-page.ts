@@ -1,7 +1,7 @@
 /** What a played window runs of the application. */
 export { ChatEngine } from '@/chat/engine/chat-engine'
 export { sendWritten } from '@/chat/engine/first-message'
-export { isEmptyAssistantMessage } from '@/chat/engine/rows/row-changes'
+export { isListedMessage, orderTimelineMessages } from '@/chat/timeline/timeline'
 export { loadThreadHistory } from '@/chat/engine/thread-history'
 export { sendConversationMessage, updateQueuedMessage } from '@/chat/conversation/send-message'
 export { reopenToolCall, submitDecision } from '@/chat/cards/policy-decisions'

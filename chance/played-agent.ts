@@ -46,6 +46,7 @@ export class PlayedAgent {
     const question = service.rows.find(({ role, status }) => role === 'user' && status !== 'done')
     if (!question) return
     this.log(`agent: begins with "${question.content}"`)
+    service.moveBehind(question)
     service.setStatus(question, 'processing')
     const answer = service.store({
       role: 'assistant',
@@ -68,7 +69,7 @@ export class PlayedAgent {
     this.log(`agent: has done with "${this.turn?.question.content}"`)
     this.turn = null
     this.goOn = () => {}
-    this.begin()
+    this.time.after(20, () => this.begin())
   }
 
   private stop(questionId: string): string | undefined {
@@ -88,7 +89,7 @@ export class PlayedAgent {
 
   /** Each step ends with whether the agent waits for somebody. */
   private *turnFor(question: Row, answer: Row): Generator<boolean> {
-    const { service, dice } = this
+    const { service, dice, time } = this
     const { manners } = service
     let text = ''
     service.streamSnapshot = () =>
@@ -110,6 +111,8 @@ export class PlayedAgent {
           tool_name: isAsked ? 'run_tool' : 'read',
           tool_arguments: JSON.stringify(input),
         }
+        const step = { name: call.tool_name, arguments: call.tool_arguments }
+        answer.tool_calls = [{ id: call.tool_call_id, function: step }]
         tell('agent_tool_call', { ...call, tool_status: isAsked ? 'waiting_approval' : 'running' })
         if (isAsked) {
           answer.content = text.trim() || '[pending]'
@@ -133,7 +136,7 @@ export class PlayedAgent {
       text = 'Done.'
       tell('agent_message', { content: text, delta: true })
     }
-    answer.content = text.trim()
+    Object.assign(answer, { content: text.trim(), timestamp: time.now })
     question.status = 'done'
     answer.status = 'done'
     tell('agent_end', manners.endsWithText ? { content: answer.content } : {})

@@ -127,13 +127,12 @@ export class PlayedScreen {
 
   /** What a person sees. */
   get shown() {
-    const { isEmptyAssistantMessage } = this.window.page
+    const { isListedMessage, orderTimelineMessages } = this.window.page
     const { messages = [], isProcessing = false, isStreaming = false } = this.engine?.getSnapshot() ?? {}
     return {
       isAtWork: isProcessing || isStreaming,
-      rows: messages
-        .filter((row) => !row.isError && !isEmptyAssistantMessage(row))
-        .map((row) => ({
+      rows: orderTimelineMessages(messages.filter((row) => !row.isError && isListedMessage(row))).map(
+        (row) => ({
           id: row.id,
           text: row.message.trim(),
           by: row.isUser ? row.senderUserId : 'agent',
@@ -142,7 +141,8 @@ export class PlayedScreen {
           answers: row.in_reply_to,
           media: row.media?.join(),
           reactions: row.reactions?.map(({ emoji, count }) => `${emoji}${count}`).join() || undefined,
-        })),
+        }),
+      ),
     }
   }
 }

@@ -143,6 +143,13 @@ export class PlayedService {
     return row
   }
 
+  /** Messages that waited count from when the agent begins with them; the others wait on behind. */
+  moveBehind(question: Row): void {
+    if (question.status !== 'queued') return
+    const others = this.rows.filter((row) => row.status === 'queued' && row !== question)
+    for (const [place, row] of [question, ...others].entries()) row.timestamp = this.time.now + 1 + place
+  }
+
   announce({ id, ...row }: Row): void {
     const { manners } = this
     const { sender_user_id, timestamp, ...others } = row

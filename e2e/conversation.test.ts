@@ -102,16 +102,19 @@ test('shows each thing that the agent does as it happens, and the same after a n
       })
       await sendMessage({ content: ask, invokesAgent: true })
       const lastWords = moves.findLast((move) => move.kind === 'say')?.text ?? ''
-      const shown = () => engine.getSnapshot().messages.map(({ message, status }) => ({ message, status }))
+      /** Files stand in the answer as it comes, and below it once it is stored. */
+      const saidIn = ({ getSnapshot }: typeof engine) =>
+        getSnapshot()
+          .messages.filter(({ id }) => !id.endsWith(':media'))
+          .map(({ message, status }) => ({ message, status }))
       await until(() => {
         expect(engine.getSnapshot()).toMatchObject({ isProcessing: false, isStreaming: false })
-        const done = shown().filter(({ status }) => status === 'done')
+        const done = saidIn(engine).filter(({ status }) => status === 'done')
         expect(done.map(({ message }) => message)).toContainEqual(expect.stringContaining(lastWords))
       })
       const fresh = show(thread)
       await until(() => expect(fresh.getSnapshot().isHistoryCurrent).toBe(true))
-      const stored = fresh.getSnapshot().messages.map(({ message, status }) => ({ message, status }))
-      expect(stored).toEqual(shown())
+      expect(saidIn(fresh)).toEqual(saidIn(engine))
       engine.end()
       fresh.end()
     }),

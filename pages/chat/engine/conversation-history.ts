@@ -277,7 +277,7 @@ export class ConversationHistory {
       let page = await this.fetch({ limit: PAGE_SIZE })
       while (isShown() && this.outgoing.hasDoubtsBefore(beginningOf(page))) page = await this.extend(page)
       this.failures = 0
-      if (isShown()) this.core.batch(() => this.applyHistoryPage(page, mode, askedAt))
+      if (isShown()) this.applyHistoryPage(page, mode, askedAt)
     } catch (error) {
       this.failures += 1
       if (isShown()) this.goOnWithout(error, askedAt)
@@ -362,26 +362,28 @@ export class ConversationHistory {
     const { core, outgoing } = this
     const { rawMessages, hasMore, nextBefore } = page
     if (askedAt < this.readAt) return
-    core.serviceTime = Math.max(core.serviceTime, ...rawMessages.map(({ timestamp = 0 }) => timestamp))
     const mode = hasLocalEcho(core.messages) ? 'reconcile' : wanted
     this.readAt = askedAt
+    core.serviceTime = Math.max(core.serviceTime, ...rawMessages.map(({ timestamp = 0 }) => timestamp))
     const stored = restoreStreamingSnapshots(this.parse(rawMessages))
     outgoing.correct(stored)
     const loaded = this.withLaterEvents(stored, askedAt)
     const keepsOlder = hasMore && this.olderFrom !== undefined && overlapsList(loaded, core.messages)
 
-    core.setMessages((listed) => {
-      const joined =
-        mode === 'reconcile' ? mergeReconciledHistory(loaded, listed) : mergeLoadedHistory(loaded, listed)
-      const merged = keepRicherAgentTraces(joined, listed)
-      const all = keepsOlder ? keepLoadedOlderRows(merged, loaded, listed) : merged
-      const rows = seedTracesFromToolDetails(withToolCalls(all, listed, page.toolCalls))
-      return reuseUnchangedMessages(rows, listed)
+    core.batch(() => {
+      core.setMessages((listed) => {
+        const joined =
+          mode === 'reconcile' ? mergeReconciledHistory(loaded, listed) : mergeLoadedHistory(loaded, listed)
+        const merged = keepRicherAgentTraces(joined, listed)
+        const all = keepsOlder ? keepLoadedOlderRows(merged, loaded, listed) : merged
+        const rows = seedTracesFromToolDetails(withToolCalls(all, listed, page.toolCalls))
+        return reuseUnchangedMessages(rows, listed)
+      })
+      if (!keepsOlder) this.continueFrom(hasMore ? nextBefore : null)
+      this.firstPage = { oldestId: loaded[0]?.id, hasMore, nextBefore }
+      core.set({ contextUsage: page.contextUsage, historyError: null, hasOlderFailed: false })
+      this.followRun(rawMessages, loaded, mode)
     })
-    if (!keepsOlder) this.continueFrom(hasMore ? nextBefore : null)
-    this.firstPage = { oldestId: loaded[0]?.id, hasMore, nextBefore }
-    core.set({ contextUsage: page.contextUsage, historyError: null, hasOlderFailed: false })
-    this.followRun(rawMessages, loaded, mode)
     // Without records nothing is known: they may have failed to load.
     if (core.toolThreadId && page.toolCalls.length > 0)
       core.options.onPendingApprovalChange?.(core.toolThreadId, page.toolCalls.some(isPolicyAwaitingApproval))
