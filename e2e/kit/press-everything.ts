@@ -92,7 +92,7 @@ export async function pressEverything(page: Page, walk: Walk): Promise<Journey> 
     const state = async () => JSON.stringify([await printOf(page), await elsewhere?.()])
     const before = await state()
     const count = effects.count
-    const isEffectless = isChosen(control, urlOf(page))
+    const isEffectless = isChosen(control, page.url())
     await element.click()
     if (isEffectless) return
     const hasEffect = async () => effects.count > count || (await state()) !== before
@@ -201,12 +201,9 @@ const printOf = async (page: Page) =>
     ),
   ])
 
-/** Without the workspace, which links leave out. */
-const urlOf = (page: Page): string => page.url().replace(/[?&]company=[^&#]*/, '')
-
-/** The desktop keeps the path in the fragment. */
+/** Without the workspace. The desktop keeps the path in the fragment. */
 function pathOf(page: Page): string {
-  const { pathname, search, hash } = new URL(urlOf(page))
+  const { pathname, search, hash } = new URL(page.url().replace(/[?&]company=[^&#]*/, ''))
   return hash.startsWith('#/') ? hash.slice(1) : pathname + search
 }
 

@@ -102,8 +102,12 @@ describe('what has just come', () => {
     ])
   })
 
-  it('opens where it has come, though the window has gone to another workspace', async () => {
+  it.each([
+    ['another workspace', { activeWorkspaceId: 'W2' }],
+    ['another account', { activeAccountSessionId: 'you' }],
+  ])('opens where it has come, though the window has gone to %s', async (_, change) => {
     look(true, false)
+    authState.setState({ activeAccountSessionId: 'me' })
     const page = showPage(
       () => {
         const { pathname, search } = useLocation()
@@ -115,9 +119,10 @@ describe('what has just come', () => {
     await fill(
       notification('a', { kind: 'topic_mention', target_type: 'topic', target_id: 't', message_id: 'm' }),
     )
-    act(() => authState.setState({ activeWorkspaceId: 'W2' }))
-    act(() => void played.at(-1)?.dispatchEvent(new Event('click')))
+    act(() => authState.setState(change))
+    await act(async () => void played.at(-1)?.dispatchEvent(new Event('click')))
     expect(page.value()).toBe('/topics/t?messageId=m&company=W')
+    expect(authState.getState().activeAccountSessionId).toBe('me')
   })
 
   it('has the connections read anew to which the user has got access', async () => {

@@ -1,6 +1,13 @@
 /** Decide whether a page may show, must wait, or gives way to another path. Redirects leave no history entry. */
 import { type ReactNode, useContext, useDeferredValue, useEffect, useMemo, useState } from 'react'
-import { type Location, Navigate, UNSAFE_LocationContext as LocationContext, useLocation } from 'react-router'
+import {
+  type Location,
+  Navigate,
+  parsePath,
+  UNSAFE_LocationContext as LocationContext,
+  UNSAFE_NavigationContext as NavigationContext,
+  useLocation,
+} from 'react-router'
 import { ForeignWorkspace } from '@/auth/foreign-workspace'
 import { ServiceAwaited } from '@/auth/service-awaited'
 import { loginUrlWithNext } from '@/auth/sign-in-links'
@@ -53,6 +60,21 @@ const SignedIn = ({ children }: { children: ReactNode }) => (
 export const RequireAuth = ({ children }: { children: ReactNode }) =>
   useMissingAccount() ?? <SignedIn>{children}</SignedIn>
 
+/** Has links name the workspace, for whoever copies them or opens them in a new tab. A press goes by the path alone. */
+function useNamingLinks(companyId: string | null) {
+  const navigation = useContext(NavigationContext)
+  return useMemo(() => {
+    const { createHref } = navigation.navigator
+    const navigator: typeof navigation.navigator = Object.create(navigation.navigator)
+    navigator.createHref = (to) => {
+      const { search = '', ...path } = typeof to === 'string' ? parsePath(to) : to
+      const isNamed = parseCompany(search).companyId !== null
+      return createHref({ ...path, search: isNamed ? search : pathInCompany(search, companyId) })
+    }
+    return { ...navigation, navigator }
+  }, [navigation, companyId])
+}
+
 /** Whoever copies the address hands on where it leads, also to people who are in another workspace. */
 function nameInAddress({ key }: Location, companyId: string): void {
   const { pathname, search, hash } = window.location
@@ -83,6 +105,7 @@ export function CompanyParamSwitch({ outside = <ForeignWorkspace />, children }:
     isSwitchingWorkspace,
     switchWorkspace,
   } = useAuth()
+  const navigation = useNamingLinks(isDesktopApp() ? null : activeWorkspaceId)
   const given = useContext(LocationContext)
   const { location } = given
   const { key } = location
@@ -104,7 +127,11 @@ export function CompanyParamSwitch({ outside = <ForeignWorkspace />, children }:
 
   const shown = useMemo(() => ({ ...given, location: { ...given.location, search } }), [given, search])
   if (mustSwitch && !isSuperAdmin) return isMember ? <Waiting /> : outside
-  return <LocationContext value={isAuthenticated ? shown : given}>{children}</LocationContext>
+  return (
+    <NavigationContext value={navigation}>
+      <LocationContext value={isAuthenticated ? shown : given}>{children}</LocationContext>
+    </NavigationContext>
+  )
 }
 
 /** Each change of its state would lead there once more, also while the page is on its way. */

@@ -2,7 +2,7 @@
 import { act, cleanup, render, renderHook, screen } from '@testing-library/react'
 import { Suspense } from 'react'
 import { flushSync } from 'react-dom'
-import { matchRoutes, MemoryRouter, useLocation, useNavigate, useRoutes } from 'react-router'
+import { Link, matchRoutes, MemoryRouter, useLocation, useNavigate, useRoutes } from 'react-router'
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { AuthContext, type AuthContextValue } from '@/core/accounts/auth-provider'
 import { saveKnownAccount } from '@/core/accounts/known-accounts'
@@ -208,7 +208,11 @@ describe('guards', () => {
   })
 
   describe('a page whose address names a workspace', () => {
-    const Inside = () => <p>inside, at {useLocation().search}</p>
+    const Inside = () => (
+      <p>
+        inside, at {useLocation().search} <Link to="/flows?a=1#b">Flows</Link>
+      </p>
+    )
     const open = (wanted: string, changes: Facts = {}) => {
       const switchWorkspace = vi.fn<AuthContextValue['switchWorkspace']>()
       const facts = {
@@ -237,6 +241,7 @@ describe('guards', () => {
       expect(text()).not.toContain('inside')
       goOn({ activeWorkspaceId: 'w2' })
       expect(text()).toContain('inside, at ?a=1&b=%20')
+      expect(screen.getByRole('link').getAttribute('href')).toBe('/flows?a=1&company=w2#b')
       goOn({ activeWorkspaceId: 'w1' })
       expect(text()).toContain('inside')
       expect(switchWorkspace).toHaveBeenCalledOnce()
