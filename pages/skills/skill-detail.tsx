@@ -1,6 +1,6 @@
 import { ArrowLeft, GitFork, Pencil, Sparkles, Trash2 } from 'lucide-react'
-import { type ReactNode, useState } from 'react'
-import { Link, useNavigate, useParams } from 'react-router'
+import { useState } from 'react'
+import { useNavigate, useParams } from 'react-router'
 import { ROUTES } from '@/core/paths'
 import { usePermissions } from '@/core/permissions'
 import type { WorkspaceSkill } from '@/core/records'
@@ -11,11 +11,10 @@ import {
   skillEditPath,
   skillSlugFromParams,
 } from '@/core/skill-paths'
-import { Badge } from '@/ui/badge'
 import { Button } from '@/ui/button'
 import { LoadedList } from '@/ui/loaded-list'
 import { narrowPageContentClass } from '@/ui/page-layout'
-import { SettingsCard } from '@/ui/settings-rows'
+import { EmptyState } from '@/ui/states'
 import { DeleteSkillDialog, ForkSkillDialog } from './skill-dialogs'
 import { isBuiltInSkill } from './skill-library'
 import { useWorkspaceSkillList } from './skills-list'
@@ -43,11 +42,11 @@ export function SkillDetail() {
           name="the skill"
           items={[]}
           empty={
-            <Card title="Skill not found">
-              <p className="text-muted-foreground">
-                {slug ? `"${slug}" is not in the workspace catalog.` : 'No skill specified.'}
-              </p>
-            </Card>
+            <EmptyState
+              icon={<Sparkles />}
+              title="Skill not found"
+              description={slug ? `"${slug}" is not in the workspace catalog.` : 'No skill specified.'}
+            />
           }
         />
       )}
@@ -60,23 +59,25 @@ function SkillPage({ skill, skills }: { skill: WorkspaceSkill; skills: readonly 
   const navigate = useNavigate()
   const [dialog, setDialog] = useState<'fork' | 'delete'>()
   const { slug, name, category, version, description } = skill
+  const facts = [
+    isBuiltInSkill(skill) ? 'Built-in skill' : 'Skill of this workspace',
+    category && formatSkillCategory(category),
+  ].filter(Boolean)
   const closeDialog = () => setDialog(undefined)
   return (
     <>
-      <header className="flex flex-wrap items-start gap-4">
-        <span className="grid size-12 shrink-0 place-items-center rounded-xl bg-primary-soft text-primary [&_.lucide]:size-5">
+      <header className="flex flex-wrap items-start gap-x-4 gap-y-3">
+        <span className="grid size-10 shrink-0 place-items-center rounded-lg bg-primary-soft text-primary [&_.lucide]:size-5">
           <Sparkles />
         </span>
         <div className="min-w-48 flex-1">
-          <p className="text-xs text-muted-foreground">Skill</p>
-          <h1 className="text-xl font-semibold tracking-tight wrap-anywhere">{formatSkillName(name)}</h1>
-          <p className="font-mono text-sm wrap-anywhere text-muted-foreground">{slug}</p>
-          {(category || version) && (
-            <div className="mt-2 flex flex-wrap gap-1.5">
-              {category && <Badge>{formatSkillCategory(category)}</Badge>}
-              {version && <Badge>v{version}</Badge>}
-            </div>
-          )}
+          <h1 className="text-xl leading-6 font-semibold tracking-tight wrap-anywhere">
+            {formatSkillName(name)}
+          </h1>
+          <p className="mt-0.5 flex flex-wrap items-baseline gap-x-1.5 text-sm text-muted-foreground">
+            {facts.join(' · ')} ·<span className="font-mono text-xs wrap-anywhere">{slug}</span>
+            {version && `· v${version}`}
+          </p>
         </div>
         {canAny('isOrgMember', 'isSuperAdmin') && (
           <div className="flex gap-2">
@@ -86,11 +87,20 @@ function SkillPage({ skill, skills }: { skill: WorkspaceSkill; skills: readonly 
               </Button>
             ) : (
               <>
-                <Button icon={<Pencil />} onClick={() => void navigate(skillEditPath(slug))}>
-                  Edit
-                </Button>
-                <Button variant="danger" icon={<Trash2 />} onClick={() => setDialog('delete')}>
+                <Button
+                  variant="ghost"
+                  icon={<Trash2 />}
+                  className="text-danger hover:text-danger"
+                  onClick={() => setDialog('delete')}
+                >
                   Delete
+                </Button>
+                <Button
+                  variant="primary"
+                  icon={<Pencil />}
+                  onClick={() => void navigate(skillEditPath(slug))}
+                >
+                  Edit
                 </Button>
               </>
             )}
@@ -107,36 +117,10 @@ function SkillPage({ skill, skills }: { skill: WorkspaceSkill; skills: readonly 
         onClose={closeDialog}
         onDeleted={() => void navigate(ROUTES.SKILLS)}
       />
-      <Card title="Description">
-        <p className="wrap-anywhere whitespace-pre-line">{description || 'No description available.'}</p>
-      </Card>
-      <Card title="Details">
-        <dl className="grid gap-x-6 gap-y-3 sm:grid-cols-2">
-          <Fact label="Name">{formatSkillName(name)}</Fact>
-          <Fact label="Slug">
-            <span className="font-mono text-sm break-all">{slug}</span>
-          </Fact>
-          <Fact label="Category">{category ? formatSkillCategory(category) : '—'}</Fact>
-          <Fact label="Version">{version || '—'}</Fact>
-        </dl>
-      </Card>
-      <Link to={ROUTES.SKILLS} className="self-start text-primary hover:underline">
-        View all skills
-      </Link>
+      {/* The last of the page: the workspace's own words may take the place of longer ones. */}
+      <p className="max-w-prose text-md wrap-anywhere whitespace-pre-line">
+        {description || 'No description available.'}
+      </p>
     </>
   )
 }
-
-const Card = ({ title, children }: { title: string; children: ReactNode }) => (
-  <SettingsCard className="p-4">
-    <h2 className="mb-2 text-sm font-semibold">{title}</h2>
-    {children}
-  </SettingsCard>
-)
-
-const Fact = ({ label, children }: { label: string; children: ReactNode }) => (
-  <div>
-    <dt className="text-sm text-muted-foreground">{label}</dt>
-    <dd className="wrap-anywhere">{children}</dd>
-  </div>
-)

@@ -42,16 +42,11 @@ export function Skills() {
     />
   )
   return (
-    <div className={pagePaddingClass}>
+    <div className={cn('min-h-full bg-surface-main', pagePaddingClass)}>
       <div className={pageContentClass}>
         <PageHeader
           title="Skills"
-          description={
-            <>
-              Agent skills available in this workspace. Click a row to open the skill.
-              {query.isFetching && <> Refreshing skills…</>}
-            </>
-          }
+          description="Agent skills available in this workspace. Click a row to open the skill."
           actions={
             <>
               <SearchInput
@@ -69,7 +64,11 @@ export function Skills() {
           }
         />
         {query.status === 'success' && <DraftsOfDeleted listed={skills} />}
-        <Section title="Your skills" count={query.status === 'success' && custom.length}>
+        <Section
+          title="Your skills"
+          count={query.status === 'success' && custom.length}
+          isRefreshing={query.status === 'success' && query.isFetching}
+        >
           <LoadedList
             query={query}
             name="your skills"
@@ -126,14 +125,16 @@ interface SectionProps {
   title: string
   /** None while nobody knows it. */
   count: number | false
+  isRefreshing?: boolean
   children: ReactNode
 }
 
-const Section = ({ title, count, children }: SectionProps) => (
+const Section = ({ title, count, isRefreshing = false, children }: SectionProps) => (
   <section className="flex flex-col gap-2">
     <header className="flex items-baseline gap-2">
       <h2 className="text-sm font-semibold">{title}</h2>
       {count !== false && <span className="text-sm text-muted-foreground">{countText(count, 'skill')}</span>}
+      {isRefreshing && <output className="ml-auto text-xs text-muted-foreground">Refreshing skills…</output>}
     </header>
     {children}
   </section>
@@ -151,64 +152,72 @@ interface SkillsTableProps {
   onDelete: (skill: WorkspaceSkill) => void
 }
 
-/** Gives way to what the skill is for where the table is narrow. */
-const factClass = '@max-[40rem]:hidden'
+/** Where the table is narrow, what a skill is for stands below its name, and all else on its page. */
+const wideClass = '@max-[44rem]:hidden'
+const narrowClass = '@min-[44rem]:hidden'
 
-const SkillsTable = ({ skills, canManage, onFork, onEdit, onDelete }: SkillsTableProps) => (
-  <SettingsTable
-    className="min-w-0"
-    columns={{
-      Name: '@min-[26rem]:w-44',
-      Category: cn(factClass, 'w-28'),
-      Slug: 'w-52 max-xl:hidden',
-      Version: cn(factClass, 'w-20'),
-      Description: '@max-[26rem]:hidden',
-      ...(canManage && { Actions: 'w-20 text-right' }),
-    }}
-  >
-    {skills.map((skill) => {
-      const { slug, name, category, version, description } = skill
-      return (
-        <tr key={slug} className={settingsLinkRowClass}>
-          <td>
-            {/* Its area covers the whole row. */}
-            <Link
-              to={skillDetailPath(slug)}
-              className="block truncate font-medium after:absolute after:inset-0 focus-visible:outline-none focus-visible:after:outline-2 focus-visible:after:-outline-offset-2 focus-visible:after:outline-ring"
-            >
-              {formatSkillName(name)}
-            </Link>
-          </td>
-          <td className={cn(factClass, 'truncate text-muted-foreground')}>
-            {category ? formatSkillCategory(category) : '—'}
-          </td>
-          <td className="truncate font-mono text-xs text-muted-foreground max-xl:hidden">{slug}</td>
-          <td className={cn(factClass, 'text-muted-foreground')}>{version ? `v${version}` : '—'}</td>
-          <td className="@max-[26rem]:hidden">
-            <p className="line-clamp-2 text-sm text-muted-foreground">{description || '—'}</p>
-          </td>
-          {canManage && (
-            <td className="text-right">
-              <ActionsMenu label="Skill actions" className="relative z-1">
-                {isBuiltInSkill(skill) ? (
-                  <MenuItem icon={<GitFork />} onSelect={() => onFork(skill)}>
-                    Fork
-                  </MenuItem>
-                ) : (
-                  <>
-                    <MenuItem icon={<Pencil />} onSelect={() => onEdit(skill)}>
-                      Edit
-                    </MenuItem>
-                    <MenuItem danger icon={<Trash2 />} onSelect={() => onDelete(skill)}>
-                      Delete
-                    </MenuItem>
-                  </>
-                )}
-              </ActionsMenu>
+const SkillsTable = ({ skills, canManage, onFork, onEdit, onDelete }: SkillsTableProps) => {
+  const haveVersions = skills.some(({ version }) => version)
+  return (
+    <SettingsTable
+      className="min-w-0 [&_td]:h-10 [&_td]:py-1.5"
+      columns={{
+        Name: '@min-[44rem]:w-52',
+        Description: wideClass,
+        Category: cn(wideClass, 'w-32'),
+        ...(haveVersions && { Version: cn(wideClass, 'w-20') }),
+        ...(canManage && { Actions: 'w-14 *:sr-only' }),
+      }}
+    >
+      {skills.map((skill) => {
+        const { slug, name, category, version, description } = skill
+        return (
+          <tr key={slug} className={settingsLinkRowClass}>
+            <td>
+              {/* Its area covers the whole row. */}
+              <Link
+                to={skillDetailPath(slug)}
+                title={slug}
+                className="block truncate font-medium after:absolute after:inset-0 focus-visible:outline-none focus-visible:after:outline-2 focus-visible:after:-outline-offset-2 focus-visible:after:outline-ring"
+              >
+                {formatSkillName(name)}
+              </Link>
+              <p className={cn(narrowClass, 'line-clamp-2 text-sm text-muted-foreground')}>{description}</p>
             </td>
-          )}
-        </tr>
-      )
-    })}
-  </SettingsTable>
-)
+            <td className={wideClass}>
+              <p className="line-clamp-2 text-muted-foreground">{description || '—'}</p>
+            </td>
+            <td className={cn(wideClass, 'truncate text-sm text-muted-foreground')}>
+              {category ? formatSkillCategory(category) : '—'}
+            </td>
+            {haveVersions && (
+              <td className={cn(wideClass, 'text-sm text-muted-foreground tabular-nums')}>
+                {version ? `v${version}` : '—'}
+              </td>
+            )}
+            {canManage && (
+              <td className="text-right">
+                <ActionsMenu label="Skill actions" className="relative z-1">
+                  {isBuiltInSkill(skill) ? (
+                    <MenuItem icon={<GitFork />} onSelect={() => onFork(skill)}>
+                      Fork
+                    </MenuItem>
+                  ) : (
+                    <>
+                      <MenuItem icon={<Pencil />} onSelect={() => onEdit(skill)}>
+                        Edit
+                      </MenuItem>
+                      <MenuItem danger icon={<Trash2 />} onSelect={() => onDelete(skill)}>
+                        Delete
+                      </MenuItem>
+                    </>
+                  )}
+                </ActionsMenu>
+              </td>
+            )}
+          </tr>
+        )
+      })}
+    </SettingsTable>
+  )
+}

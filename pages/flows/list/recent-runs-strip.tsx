@@ -22,7 +22,7 @@ const BAR_COLORS = {
 /** How the last runs went, the latest at the right end. */
 export function RecentRunsStrip({ flow: { id, run_count } }: { flow: FlowRecord }) {
   const count = run_count ?? 0
-  const { data } = useWorkspaceQuery({
+  const { data, error } = useWorkspaceQuery({
     queryKey: (company) => queryKeys.flows.runs(company, id),
     queryFn: () => flowApi.listRuns(id),
     refetchInterval: REFETCH_MS,
@@ -30,6 +30,10 @@ export function RecentRunsStrip({ flow: { id, run_count } }: { flow: FlowRecord 
   })
   if (count === 0) return <span className="text-muted-foreground">No runs yet</span>
   const runs = (data ?? []).slice(0, BARS)
+  const colors = data
+    ? runs.toReversed().map(({ status }) => BAR_COLORS[runStatusKey(status)])
+    : // They have their place before anybody knows how they went, so that the count never moves.
+      Array.from({ length: Math.min(count, BARS) }, () => (error ? 'invisible' : 'bg-selected'))
   const failed = runs.filter(({ status }) => status === 'FAILED').length
   return (
     <Popover
@@ -41,16 +45,11 @@ export function RecentRunsStrip({ flow: { id, run_count } }: { flow: FlowRecord 
           aria-label={`Recent runs: ${count} total, ${failed} of the last ${runs.length} failed`}
           className="-mx-1.5 flex h-7 items-center gap-2 rounded-md px-1.5 text-muted-foreground hover:bg-hover data-[state=open]:bg-selected"
         >
-          {runs.length > 0 && (
-            <span aria-hidden className="flex items-center gap-0.5">
-              {runs.toReversed().map((run) => (
-                <span
-                  key={run.id}
-                  className={cn('h-4 w-1 rounded-full', BAR_COLORS[runStatusKey(run.status)])}
-                />
-              ))}
-            </span>
-          )}
+          <span aria-hidden className="flex items-center gap-0.5">
+            {colors.map((color, place) => (
+              <span key={place} className={cn('h-4 w-1 rounded-full', color)} />
+            ))}
+          </span>
           <span className="tabular-nums">{count}</span>
         </button>
       }
