@@ -9,6 +9,13 @@ export const projectFileDrafts = new KeptEdits('file')
 export const discardProjectFileDraft = (projectId: string, path: string, worktree?: string): void =>
   projectFileDrafts.delete(projectFileCacheKey(projectId, relativePath(path), worktree))
 
+/** Those of all files and worktrees of a project, each with the path of its file. */
+export const projectDraftsOf = (projectId: string): { path: string; text: string }[] =>
+  pathsOf(projectId, undefined, projectFileDrafts.keys()).flatMap((place) => {
+    const text = projectFileDrafts.get(projectFileCacheKey(projectId, place))
+    return text === undefined ? [] : [{ path: place.replace(/^wt:[^:]*::/, ''), text }]
+  })
+
 /** Of a file, or of all files below a folder. */
 const draftsWithin = (projectId: string, path: string, worktree?: string): string[] =>
   pathsOf(projectId, worktree, projectFileDrafts.keys()).filter((file) => isPathWithin(path, file))

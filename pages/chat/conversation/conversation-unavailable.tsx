@@ -1,5 +1,6 @@
 import { CloudOff, Lock, SearchX } from 'lucide-react'
 import { useNavigate } from 'react-router'
+import { capitalize } from '@/core/capitalize'
 import { messageOf } from '@/core/message-of'
 import { ROUTES } from '@/core/paths'
 import { usePersistedDraft } from '@/core/stores/drafts'
@@ -13,15 +14,27 @@ import { conversationErrorReason } from '../place/message-links'
 interface ConversationUnavailableProps {
   /** None while it is on its way. */
   error: unknown
-  /** As `Conversation` has it. */
-  draftName: string | null
+  what?: 'conversation' | 'project'
+  /** As `Conversation` has them. */
+  draftName?: string | null
+  draftKey?: string | null
+  /** What else the user has written there, and where. */
+  unsaved?: readonly { place: string; text: string }[]
   loading?: string
 }
 
 /** Fills the page of a conversation that can't be opened, or not yet. What was written there stays in reach. */
-export function ConversationUnavailable({ error, draftName, loading = '' }: ConversationUnavailableProps) {
+export function ConversationUnavailable({
+  error,
+  what = 'conversation',
+  draftName = null,
+  draftKey,
+  unsaved = [],
+  loading = '',
+}: ConversationUnavailableProps) {
   const navigate = useNavigate()
-  const [draft] = usePersistedDraft(useDraftKey(draftName))
+  const namedKey = useDraftKey(draftName)
+  const [draft] = usePersistedDraft(draftKey ?? namedKey)
   if (!error) return <LoadingNotice text={loading} />
   const reason = conversationErrorReason(error)
   if (reason === null)
@@ -36,23 +49,28 @@ export function ConversationUnavailable({ error, draftName, loading = '' }: Conv
   return (
     <EmptyState
       icon={isDenied ? <Lock /> : <SearchX />}
-      title={isDenied ? "You don't have access to this conversation" : 'Conversation not found'}
+      title={isDenied ? `You don't have access to this ${what}` : `${capitalize(what)} not found`}
       description={
         <>
           {isDenied
             ? "It's private to its members. Ask someone in it to add you."
             : 'It may have been deleted, or the link is wrong.'}
-          {draft.trim() !== '' && (
-            <div className="mt-4 text-left">
-              <p className="mb-1">What you have written here isn't sent:</p>
-              <div className="max-h-60 overflow-y-auto">
-                <CopySnippet label="your text" value={draft} />
-              </div>
-            </div>
-          )}
+          {draft.trim() !== '' && <KeptText about="What you have written here isn't sent:" text={draft} />}
+          {unsaved.map(({ place, text }) => (
+            <KeptText key={place} about={`What you have written in ${place} isn't saved:`} text={text} />
+          ))}
         </>
       }
       action={<Button onClick={() => void navigate(ROUTES.DASHBOARD)}>Go to Home</Button>}
     />
   )
 }
+
+const KeptText = ({ about, text }: { about: string; text: string }) => (
+  <div className="mt-4 text-left">
+    <p className="mb-1 wrap-anywhere">{about}</p>
+    <div className="max-h-60 overflow-y-auto">
+      <CopySnippet label="your text" value={text} />
+    </div>
+  </div>
+)

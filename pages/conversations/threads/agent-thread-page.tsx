@@ -9,6 +9,7 @@ import { projectThreadPath } from '@/core/paths'
 import { useCompanyEvents } from '@/core/realtime/company-events'
 import { isPlaceholderThreadTitle, NEW_THREAD_ID } from '@/core/threads'
 import { clearPendingSessionReuse } from '@/projects/new-thread'
+import { unsavedTextsOf } from '@/projects/unsaved-texts'
 import { threadDraftName } from '@/workspace/draft-key'
 import { projectVisual } from '@/workspace/project-visual'
 import { AgentAvatarToneContext } from '@/ui/mascot'
@@ -161,7 +162,8 @@ export function AgentThreadPage({ projectId, threadId }: { projectId: string; th
     })
 
   const draftName = threadDraftName(projectId, threadId)
-  if (error) return <ConversationUnavailable error={error} draftName={draftName} />
+  if (error)
+    return <ConversationUnavailable error={error} draftName={draftName} unsaved={unsavedTextsOf(projectId)} />
   return (
     <div data-chat-composer-root className="relative flex min-h-0 flex-1 flex-col bg-surface-main">
       <AgentThreadHeader project={project} thread={thread} branchName={git.session?.branch_name}>

@@ -10,15 +10,18 @@ import { NEW_THREAD_ID } from '@/core/threads'
 import { useStillHere } from '@/core/use-still-here'
 import { syncGitProjectFiles } from '@/files/local-clone'
 import { beginAnew, readSessionReuseRequest, startProjectThread, tellNotStarted } from '@/projects/new-thread'
+import { unsavedTextsOf } from '@/projects/unsaved-texts'
 import { threadDraftName } from '@/workspace/draft-key'
 import { projectVisual } from '@/workspace/project-visual'
 import { AgentAvatarToneContext } from '@/ui/mascot'
 import type { AgentLocation } from '@/chat/composer/agent-location'
 import { usePersistedModelType } from '@/chat/composer/model-type'
 import { Conversation } from '@/chat/conversation/conversation'
+import { ConversationUnavailable } from '@/chat/conversation/conversation-unavailable'
 import { useConversation } from '@/chat/conversation/use-conversation'
 import { userRow } from '@/chat/engine/outgoing-messages'
 import { appendMessageSuffix, uploadChatAttachments } from '@/chat/media/attachments'
+import { conversationErrorReason } from '@/chat/place/message-links'
 import { cacheUploadedFiles, createFilePreviewUrls, revokePreviewUrls } from '@/chat/media/upload-cache'
 import { useArtifactSlot } from '../parts/use-artifact-slot'
 import { useChromeExecutorStatus } from '../parts/use-chrome-executor-status'
@@ -27,7 +30,7 @@ import { CanvasSelectionStrip } from './canvas-selection-strip'
 import { defaultBranchOf } from './git/git-session-target'
 import { WorktreePullRequest } from './git/worktree-pull-request'
 import { agentGreeting, agentMentions, isReadyForAgents, NOT_READY } from './project-rules'
-import { useThreadProject } from './thread-records'
+import { useOpenedProject } from './thread-records'
 import { useCanvasSelection } from './use-canvas-selection'
 import { useLocalRepository } from './use-files-ahead'
 
@@ -49,7 +52,7 @@ export function NewAgentPage({ projectId }: { projectId: string }) {
   const navigate = useNavigate()
   const { pathname, search, state } = useLocation()
   const { activeWorkspaceId: companyId } = useAuth()
-  const project = useThreadProject(projectId)
+  const { project, error } = useOpenedProject(projectId)
   const draftKey = newAgentDraftKey(companyId, projectId)
   usePrefill(projectId, draftKey)
   const reuse = readSessionReuseRequest(projectId, new URLSearchParams(search), state)
@@ -123,6 +126,15 @@ export function NewAgentPage({ projectId }: { projectId: string }) {
     }
   }
 
+  if (conversationErrorReason(error))
+    return (
+      <ConversationUnavailable
+        what="project"
+        error={error}
+        draftKey={draftKey}
+        unsaved={unsavedTextsOf(projectId)}
+      />
+    )
   return (
     <div data-chat-composer-root className="relative flex min-h-0 flex-1 flex-col bg-surface-main">
       <AgentThreadHeader

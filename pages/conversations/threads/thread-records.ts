@@ -10,19 +10,27 @@ import { useRetryWhenConnected } from '../parts/follow-others'
 import type { AgentThread, Project } from '@/core/records'
 import { useListedThread } from '@/workspace/lists/project-threads'
 import { openDiscussionThread } from '@/chat/place/discussions'
+import { conversationErrorReason } from '@/chat/place/message-links'
 
-/** None while it isn't known. Without it the page goes on as for a project without a repository. */
-export function useThreadProject(projectId: string | null | undefined): Project | null {
+export function useOpenedProject(projectId: string | null | undefined): {
+  project: Project | null
+  error: object | null
+} {
   const { projects, isLoading } = useProjects()
   const listed = projects.find(({ id }) => id === projectId)
-  const { data } = useWorkspaceQuery({
+  const { data, error } = useWorkspaceQuery({
     queryKey: (company) => queryKeys.projects.detail(company, projectId),
     queryFn: () => projectsApi.get(projectId!),
     enabled: Boolean(projectId) && !listed && !isLoading,
     retry: false,
   })
-  return listed ?? data ?? null
+  if (listed) return { project: listed, error: null }
+  return { project: conversationErrorReason(error) ? null : (data ?? null), error }
 }
+
+/** None while it isn't known. Without it the page goes on as for a project without a repository. */
+export const useThreadProject = (projectId: string | null | undefined): Project | null =>
+  useOpenedProject(projectId).project
 
 /** A discussion has no page of its own: whoever comes to one is taken to the message that it is about. */
 export function useDiscussionRedirect(
@@ -61,6 +69,7 @@ export function useAgentThread(projectId: string, threadId: string): OpenedThrea
   const isDiscussion = useDiscussionRedirect(listed ? undefined : data)
   // Without its session, nothing could be written in a thread.
   if (listed) return { thread: listed.session_id ? listed : withSessionOf(listed, data), error: null }
-  if (error && !data) return { thread: null, error }
+  // What it was is no news to whom it is closed now.
+  if (error && (!data || conversationErrorReason(error))) return { thread: null, error }
   return { thread: isDiscussion ? null : (data ?? null), error: null }
 }

@@ -13,6 +13,7 @@ import type { AgentThread } from '@/core/records'
 import { hasDraft } from '@/core/stores/drafts'
 import { NEW_THREAD_ID } from '@/core/threads'
 import { isPanelInUse } from '@/core/writing-place'
+import { unsavedTextsOf } from '@/projects/unsaved-texts'
 import { threadDraftName, useDraftKey } from '@/workspace/draft-key'
 import { actionState } from '../action-state'
 import {
@@ -66,9 +67,9 @@ export function useThreadEvents(selectedProjectId: string | null): void {
    * Whoever is writing there, or in a panel beside it, stays, unless they have archived it themselves: the text would be
    * out of reach, and the rest of it go into the composer of the next page.
    */
-  const leave = (what: string, path: string, options?: NavigateOptions) => {
+  const leave = (what: string, path: string, options?: NavigateOptions, hasUnsaved = false) => {
     const isWanted = isOpen(actionState.getState().archivingId ?? '')
-    if (isWanted || !(hasDraft(draftKey) || isPanelInUse())) void navigate(path, options)
+    if (isWanted || !(hasDraft(draftKey) || hasUnsaved || isPanelInUse())) void navigate(path, options)
     else
       toast.warning(what, { description: 'What you have written is still here. Copy it before you leave.' })
   }
@@ -128,8 +129,10 @@ export function useThreadEvents(selectedProjectId: string | null): void {
       if (project_id !== projectId || !isPanelInUse()) changeProjects(removeEntry(project_id))
       for (const { id } of activeThreads.of(project_id)) clearUnread(id)
       outdateAccess(companyId)
-      if (project_id === projectId)
-        leave('This project is closed to you now', ROUTES.DASHBOARD, { replace: true })
+      if (project_id === projectId) {
+        const hasUnsaved = unsavedTextsOf(project_id).length > 0
+        leave('This project is closed to you now', ROUTES.DASHBOARD, { replace: true }, hasUnsaved)
+      }
     },
     onThreadAdded: ({ thread, project_id }) => {
       addThread(thread, project_id)
