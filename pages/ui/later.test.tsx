@@ -35,7 +35,7 @@ test('what could not be fetched says so in its place alone, and comes once it ca
     if (isLineGone) throw new TypeError('Failed to fetch dynamically imported module')
     return { Part: () => <p>fetched</p> }
   }, 'Part')
-  const { unmount } = render(
+  const { container, unmount } = render(
     <>
       <p>the rest</p>
       <Suspense>
@@ -46,7 +46,7 @@ test('what could not be fetched says so in its place alone, and comes once it ca
   await screen.findByText("This can't be loaded yet.")
   screen.getByText('the rest')
   isLineGone = false
-  await screen.findByText('fetched', {}, { timeout: 10_000 })
+  await waitFor(() => expect(container.textContent).toBe('the restfetched'), { timeout: 10_000 })
   unmount()
   expect(render(<Part />).container.textContent).toBe('fetched')
 })
