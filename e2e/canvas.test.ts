@@ -72,6 +72,33 @@ test(
   },
 )
 
+test('the agent sees a chart in its colours, and on what lies behind it', { timeout }, async () => {
+  const address = buildCanvas(
+    app,
+    `export default () => <main style={{ '--bar': 'rgb(0, 128, 0)', background: 'rgb(0, 0, 128)' }}>
+      <style>{'main .bar { fill: var(--bar) }'}</style>
+      <svg width="200" height="100"><rect className="bar" width="100" height="100" /></svg>
+    </main>`,
+  )
+  const page = await app.enter()
+  await page.goto(address)
+  const canvas = page.locator('iframe').contentFrame()
+  await canvas.locator('svg').waitFor()
+  await page.getByRole('button', { name: 'Edit mode' }).click()
+  await canvas.locator('orvel-pick-marks').waitFor({ state: 'attached' })
+  await canvas.locator('svg').click({ position: { x: 150, y: 50 } })
+  await canvas.getByRole('button', { name: 'Ask agent' }).click()
+  const preview = page.getByRole('img', { name: 'Preview of the selected element' })
+  const colors = await preview.evaluate(async (picture) => {
+    const { src } = picture as HTMLImageElement
+    const image = await createImageBitmap(await (await fetch(src)).blob())
+    const context = new OffscreenCanvas(image.width, image.height).getContext('2d')!
+    context.drawImage(image, 0, 0)
+    return [0.25, 0.75].map((x) => [...context.getImageData(image.width * x, 9, 1, 1).data].join())
+  })
+  expect(colors).toEqual(['0,128,0,255', '0,0,128,255'])
+})
+
 test('what one window changes of a canvas, the other one shows', async () => {
   const address = buildCanvas(app, 'export default () => <h1>Here it is</h1>')
   const page = await app.enter()
