@@ -59,6 +59,6 @@ it(
     await follow(`/j/${call!.join_token}?company=${call!.company_id}`)
     await (await opened).getByText('Teo Engel').first().waitFor()
     await page.getByText('Search Harbor Supply').first().waitFor()
-    expect(call!.participants.map(({ name }) => name)).toContain('Yara Olsen')
+    await expect.poll(() => call!.participants.map(({ name }) => name)).toContain('Yara Olsen')
   },
 )
