@@ -7,6 +7,7 @@ import { later } from '@/ui/later'
 import { messageOf } from '@/core/message-of'
 import type { OrgUser } from '@/core/records'
 import { useStillHere } from '@/core/use-still-here'
+import { openAwaited } from '@/core/waiting-keys'
 import { Popover } from '@/ui/popover'
 
 const PeoplePicker = later(() => import('@/ui/people-picker'), 'PeoplePicker')
@@ -52,8 +53,10 @@ function NewMessagePicker({ onDone }: { onDone: () => void }) {
         onSuccess: (dm) => {
           trackEvent('dm_started', { participant_count: picked.length })
           if (!isStillHere()) return
-          onDone()
-          void navigate(`/dms/${dm.id}`)
+          openAwaited(() => {
+            onDone()
+            void navigate(`/dms/${dm.id}`)
+          })
         },
       },
     )

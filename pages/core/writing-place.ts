@@ -1,10 +1,19 @@
 /** What takes the keys that are typed. A frame keeps to itself what has the focus in it. */
 const EDITORS = 'input, textarea, iframe, [role="textbox"]'
 
+/** Marks the field in which keys wait for the one that they are meant for. */
+export const WAITING_PLACE = 'data-waiting-keys'
+
+/** What takes nothing now, or is on a page that is being left. */
+const CLOSED = '[readonly], [aria-disabled="true"], [inert], [inert] *'
+
+export const isEditor = (element: Element): boolean =>
+  element.isConnected && element.matches(EDITORS) && !element.matches(CLOSED)
+
 /** What somebody writes in. */
 export function editorInUse(): Element | null {
   const { activeElement } = document
-  return activeElement?.matches(EDITORS) ? activeElement : null
+  return activeElement && isEditor(activeElement) ? activeElement : null
 }
 
 /** What closes when the focus leaves it. */
@@ -13,7 +22,7 @@ const FLOATING = '[role="menu"][data-state="open"], [role="dialog"][data-state="
 /** Whether a field may take the focus by itself: nobody writes elsewhere, or chooses from an open menu. */
 export function mayTakeFocus(field: Element): boolean {
   const inUse = editorInUse() ?? document.activeElement?.closest(FLOATING)
-  return !inUse || inUse.contains(field)
+  return !inUse || inUse.contains(field) || inUse.hasAttribute(WAITING_PLACE)
 }
 
 /** Whether somebody writes beside the page, where whatever opens by itself would take the editor away. */

@@ -7,6 +7,7 @@ import {
   useRef,
   useState,
 } from 'react'
+import { awaitField, focusedElement, useAwaitedField } from '@/core/waiting-keys'
 import { controlClass } from '@/ui/input'
 
 interface InlineNameInputProps {
@@ -42,14 +43,17 @@ export function InlineNameInput({
   const message = invalid ?? error
   const errorId = useId()
 
+  useAwaitedField(isSubmitting)
   const field = useRef<HTMLInputElement>(null)
   useEffect(() => {
     let before: Element | null = null
+    const end = awaitField()
     // A menu that has just closed gives the focus back first.
     const timer = setTimeout(() => {
-      before = document.activeElement
+      before = focusedElement()
       field.current?.focus()
       field.current?.select()
+      end()
     })
     return () => {
       clearTimeout(timer)

@@ -10,7 +10,7 @@ function BrokenPage({ onReset }: { onReset: () => void }) {
   return <FailureState title="This page hit an unexpected error." onRetry={onReset} />
 }
 
-const Loading = () => (
+export const Loading = () => (
   <div className="grid min-h-[50vh] flex-1 place-items-center text-muted-foreground">
     <Spinner label="Loading" className="size-6" />
   </div>

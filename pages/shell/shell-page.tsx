@@ -1,15 +1,18 @@
-import { memo, useContext, useDeferredValue } from 'react'
+import { memo, useContext, useDeferredValue, useLayoutEffect } from 'react'
 import { UNSAFE_LocationContext as LocationContext, useLocation, useOutlet } from 'react-router'
 import { useAuth } from '@/core/accounts/auth-provider'
 import type { DashboardOutletContext } from '@/workspace/outlet-context'
 import { PageMeta, withTitleSuffix } from '@/core/page-meta'
 import { isFullHeightPagePath, ROUTES } from '@/core/paths'
+import { keepUnsentText } from '@/core/stores/drafts'
+import { noteOpenPage, useAwaitedField } from '@/core/waiting-keys'
 import { cn } from '@/ui/cn'
 import { isMainSurfaceRoute } from '@/ui/page-layout'
 import { Spinner } from '@/ui/spinner'
+import { usePageDraftKey } from '@/workspace/draft-key'
 import { settingsPath } from '@/workspace/settings-sections'
 import { useShell } from './actions/use-shell-actions'
-import { PageBoundary } from './page-boundary'
+import { Loading, PageBoundary } from './page-boundary'
 import { isPageAtHand, NoteFetched } from './shown-path'
 import { useIsSidebarCollapsed } from './sidebar-width'
 
@@ -19,7 +22,8 @@ interface ShellPageProps {
 
 /**
  * The page of the current path, made anew for each page. A page that is still being fetched doesn't take the place of
- * the one before, which meanwhile keeps its location too. From one conversation to the next it is a single step.
+ * the one before, which meanwhile keeps its location too, and takes nothing any more. From one conversation to the next
+ * it is a single step.
  */
 const RoutedPage = memo(function RoutedPage({ label }: ShellPageProps) {
   const here = useContext(LocationContext)
@@ -44,18 +48,35 @@ const RoutedPage = memo(function RoutedPage({ label }: ShellPageProps) {
   )
   const fetched = useDeferredValue(latest)
   const page = isPageAtHand(pathname) ? latest : fetched
+  const isLeft = isFetching && page !== latest
+  useAwaitedField(isLeft)
   return (
     <>
-      {isFetching && page !== latest && (
+      {isLeft && (
         <Spinner
           label="Loading"
           className="absolute top-4 right-4 z-1 animate-[spin_1s_linear_infinite,veil-in_100ms_300ms_both]"
         />
       )}
-      {page}
+      <div inert={isLeft} className="contents">
+        {page}
+      </div>
     </>
   )
 })
+
+/** Stands in until the first page has loaded. */
+function FirstPageLoading() {
+  useAwaitedField()
+  return <Loading />
+}
+
+/** What is written on the way to a page, and finds no field there, is kept with its conversation. */
+function useKeptKeys(path: string): void {
+  const draftKey = usePageDraftKey(path)
+  // Before a field of the page takes the focus.
+  useLayoutEffect(() => noteOpenPage(path, (text) => keepUnsentText(draftKey, text)), [path, draftKey])
+}
 
 /** The sections of the settings are one page: what was typed in one is still there after a look at another. */
 const pageKey = (path: string): string => (path.startsWith(settingsPath('')) ? ROUTES.SETTINGS : path)
@@ -67,12 +88,13 @@ const surfaceClass = (path: string): string =>
 export function ShellPage(props: ShellPageProps) {
   const { activeWorkspaceId } = useAuth()
   const { pathname } = useLocation()
+  useKeptKeys(pathname)
   return (
     <main
       data-sidebar-collapsed={useIsSidebarCollapsed()}
       className={cn('relative flex min-w-0 flex-1 flex-col outline-none', surfaceClass(pathname))}
     >
-      <PageBoundary>
+      <PageBoundary loading={<FirstPageLoading />}>
         <RoutedPage key={activeWorkspaceId} {...props} />
       </PageBoundary>
     </main>

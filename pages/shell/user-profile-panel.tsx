@@ -9,6 +9,7 @@ import { openDm, useDMs, useOrgUsers } from '@/core/data/shared-lists'
 import { useOnlineUserIds } from '@/core/realtime/presence'
 import type { OrgUser } from '@/core/records'
 import { useWindowEvent } from '@/core/use-window-event'
+import { awaitPage, openAwaited } from '@/core/waiting-keys'
 import { openJamPopup } from '@/jam/call-windows'
 import { MemberAvatar } from '@/ui/avatar'
 import { Button } from '@/ui/button'
@@ -141,10 +142,12 @@ function Actions({ userId }: { userId: string }) {
   const { close } = useProfilePopover()
   const { running, failure, run } = useWork<'message' | 'jam'>()
   const message = async (isStillHere: () => boolean) => {
-    const { id } = await openDm([userId])
+    const { id } = await awaitPage(openDm([userId]))
     if (!isStillHere()) return
-    close()
-    void navigate(`/dms/${id}`)
+    openAwaited(() => {
+      close()
+      void navigate(`/dms/${id}`)
+    })
   }
   const jam = async (isStillHere: () => boolean) => {
     const { id } = await openDm([userId])

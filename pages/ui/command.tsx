@@ -76,6 +76,7 @@ interface CommandInputProps {
   value?: string
   onValueChange?: (text: string) => void
   placeholder?: string
+  readOnly?: boolean
   onKeyDown?: KeyboardEventHandler<HTMLInputElement>
   ref?: Ref<HTMLInputElement>
   /** Stands before the text in place of the magnifier, such as what has been chosen. */

@@ -1,5 +1,6 @@
 import { type FormEvent, type MouseEvent, useCallback, useRef } from 'react'
 import { shownPath } from '@/core/accounts/navigate-to'
+import { focusedElement } from '@/core/waiting-keys'
 import { editorInUse } from '@/core/writing-place'
 
 const DOUBLE_CLICK_MS = 500
@@ -65,7 +66,7 @@ export function useDialogFocus(focusesFields = true, isForm = false) {
     content: {
       ref: page.ref,
       onOpenAutoFocus: (event: Event) => {
-        opener.current = openerOf(document.activeElement)
+        opener.current = openerOf(focusedElement())
         place.current = opener.current?.closest<HTMLElement>('[role$=dialog], aside, main') ?? null
         openedAt.current = event.timeStamp
         isWrittenIn.current = false

@@ -4,6 +4,7 @@ import { useOnlineUserIds } from '@/core/realtime/presence'
 import type { ReadState } from '@/core/query/read-state'
 import type { OrgUser } from '@/core/records'
 import { MemberAvatar } from './avatar'
+import { useAwaitedField } from '@/core/waiting-keys'
 import { Button } from './button'
 import { ChosenChip } from './chosen-chip'
 import { cn } from './cn'
@@ -43,6 +44,8 @@ export function PeoplePicker({
   const [picked, setPicked] = useState<readonly OrgUser[]>([])
   const field = useRef<HTMLInputElement>(null)
 
+  useAwaitedField(busy)
+
   // A popover that opened before this was there to be drawn has kept the focus itself.
   useEffect(() => {
     const focused = document.activeElement
@@ -74,6 +77,7 @@ export function PeoplePicker({
         ref={field}
         value={search}
         onValueChange={setSearch}
+        readOnly={busy}
         onKeyDown={press}
         placeholder={picked.length === 0 ? 'Name or email' : undefined}
         leading={

@@ -1,6 +1,9 @@
 import { useAuth } from '@/core/accounts/auth-provider'
 import { userKeyOf } from '@/core/accounts/user-key'
-import { conversationDraftKey } from '@/core/stores/drafts'
+import { projectIdFromPath } from '@/core/paths'
+import { conversationDraftKey, newAgentDraftKey } from '@/core/stores/drafts'
+import { isNewThreadId } from '@/core/threads'
+import { openConversation } from './open-conversation'
 
 /** An agent's conversation, as `useDraftKey` knows it. */
 export const threadDraftName = (projectId: string, threadId: string): string =>
@@ -10,4 +13,20 @@ export const threadDraftName = (projectId: string, threadId: string): string =>
 export function useDraftKey(conversation: string | null): string | null {
   const { dbUser, activeWorkspaceId } = useAuth()
   return conversationDraftKey(userKeyOf(dbUser), activeWorkspaceId, conversation)
+}
+
+const draftNameOfPage = (path: string): string | null => {
+  const { topicId, dmId, threadId } = openConversation(path)
+  const projectId = projectIdFromPath(path)
+  if (topicId) return `topic:${topicId}`
+  if (dmId) return `dm:${dmId}`
+  return projectId && threadId && threadDraftName(projectId, threadId)
+}
+
+/** The same for the conversation that a path shows, also for one that doesn't exist yet. */
+export function usePageDraftKey(path: string): string | null {
+  const { activeWorkspaceId } = useAuth()
+  const key = useDraftKey(draftNameOfPage(path))
+  const isNew = isNewThreadId(openConversation(path).threadId ?? undefined)
+  return isNew ? newAgentDraftKey(activeWorkspaceId, projectIdFromPath(path)) : key
 }

@@ -18,6 +18,7 @@ import type { OrgUser, WorkspaceSkill } from '@/core/records'
 import { keptFilesKey } from '@/core/stores/kept-files'
 import { shortcutLetter } from '@/core/shortcut-letter'
 import { useLatest } from '@/core/use-latest'
+import { onceComposed } from '@/core/waiting-keys'
 import { mayTakeFocus } from '@/core/writing-place'
 import { useIntegrationConnections } from '@/integrations/use-integration-connections'
 import { useIntegrationLogos } from '@/integrations/use-integration-logos'
@@ -239,18 +240,18 @@ export function ChatComposer({
     return () => document.removeEventListener('selectionchange', detectMenuTrigger)
   }, [detectMenuTrigger])
 
-  const editedId = edit?.messageId
-  const isFocusable = useLatest(!inputDisabled)
+  const wantsFocus = focusKey || edit ? `${focusKey}|${edit?.messageId}` : null
+  const hadFocus = useRef<string>(null)
   useEffect(() => {
-    if (!focusKey && !editedId) return undefined
-    const frame = requestAnimationFrame(() => {
+    if (!wantsFocus || inputDisabled || hadFocus.current === wantsFocus) return undefined
+    return onceComposed(() => {
+      hadFocus.current = wantsFocus
       const field = fieldRef.current!
-      if (!isFocusable() || !mayTakeFocus(field.element)) return
+      if (!mayTakeFocus(field.element)) return
       field.focus()
       field.caretToEnd()
     })
-    return () => cancelAnimationFrame(frame)
-  }, [focusKey, editedId, isFocusable])
+  }, [wantsFocus, inputDisabled])
 
   const browserTabs = composerBrowserTabStore(({ browserTabs }) => browserTabs)
   useEffect(() => {

@@ -4,6 +4,7 @@ import { capitalize } from '@/core/capitalize'
 import { messageOf } from '@/core/message-of'
 import { ROUTES } from '@/core/paths'
 import { usePersistedDraft } from '@/core/stores/drafts'
+import { useAwaitedField } from '@/core/waiting-keys'
 import { Button } from '@/ui/button'
 import { CopySnippet } from '@/ui/copy-snippet'
 import { EmptyState } from '@/ui/states'
@@ -35,6 +36,7 @@ export function ConversationUnavailable({
   const navigate = useNavigate()
   const namedKey = useDraftKey(draftName)
   const [draft] = usePersistedDraft(draftKey ?? namedKey)
+  useAwaitedField(!error)
   if (!error) return <LoadingNotice text={loading} />
   const reason = conversationErrorReason(error)
   if (reason === null)

@@ -167,3 +167,16 @@ it('shows all other messages when one can not be drawn, and that one as soon as 
   change({ messages: [...others, message(2, 'Odd')] })
   expect(await screen.findByText('Odd')).toBeTruthy()
 })
+
+it('keeps the line above the news in its place while the agent writes on there, and moves it up to older news', () => {
+  const answer = message(3, 'Shall I go on?')
+  const read = message(1, 'Read')
+  const { change } = showList({ messages: [read, answer], lastReadAt: read.timestamp.toISOString() })
+  const line = screen.getByRole('separator', { name: 'New messages' })
+  change({ messages: [read, { ...answer, isStreaming: true, message: 'Shall I go on? I do.' }] })
+  expect(screen.getByRole('separator', { name: 'New messages' })).toBe(line)
+  change({ messages: [read, message(2, 'Older', { workerName: 'Ann' }), answer] })
+  const [moved, ...others] = screen.getAllByRole('separator', { name: 'New messages' })
+  expect(others).toEqual([])
+  expect(moved!.compareDocumentPosition(screen.getByText('Older')) & Node.DOCUMENT_POSITION_FOLLOWING).toBeTruthy()
+})

@@ -27,7 +27,7 @@ import { GroupMentionNoticeRow } from '../messages/group-mention-notice'
 import './message-list.css'
 import { MessageRow, type RowHost, RowHostContext, type RowHover } from '../messages/message-row'
 import { StandingRow } from './standing-rows'
-import { firstUnreadGroup, type MessageGroup, timelineBuilder } from './timeline'
+import { firstNews, type MessageGroup, timelineBuilder } from './timeline'
 import { useDrawnRows } from './use-drawn-rows'
 import { PiiValuesContext, usePiiReveal } from '../mentions/use-pii-reveal'
 
@@ -124,10 +124,13 @@ export function MessageList(props: MessageListProps) {
   const [layOut] = useState(timelineBuilder)
   const { listed, items } = useMemo(() => layOut(messages, timeZone), [layOut, messages, timeZone])
   const rows = useMemo(() => items.flatMap(({ rows }) => rows), [items])
-  const unreadGroup = useMemo(
-    () => firstUnreadGroup(items, lastReadAt, currentUserId),
-    [items, lastReadAt, currentUserId],
+  const [known, setKnown] = useState<{ lastReadAt: typeof lastReadAt; message: ChatMessage | undefined }>()
+  const knownNews = known?.lastReadAt === lastReadAt ? known?.message : undefined
+  const news = useMemo(
+    () => firstNews(items, lastReadAt, currentUserId, knownNews),
+    [items, lastReadAt, currentUserId, knownNews],
   )
+  if (news?.id !== knownNews?.id) setKnown({ lastReadAt, message: news })
   const newestGroup = rows.at(-1)?.group
   /** The directory may come after the messages. */
   const nameOf = ({ senderName, senderUserId, messages }: MessageGroup) =>
@@ -222,7 +225,7 @@ export function MessageList(props: MessageListProps) {
             >
               {row.message ? (
                 <>
-                  {row.isFirst && row.group === unreadGroup && <NewMessagesDivider />}
+                  {row.isFirst && news && row.group.messages.includes(news) && <NewMessagesDivider />}
                   {row.message.isToolCall || row.message.jamRecord ? (
                     <StandingRow message={row.message} />
                   ) : (

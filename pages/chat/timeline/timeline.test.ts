@@ -2,7 +2,7 @@ import { describe, expect, it, test } from 'vitest'
 import { formatDayLabel } from '@/core/time-text'
 import type { ChatMessage } from '../engine/message/chat-message'
 import {
-  firstUnreadGroup,
+  firstNews,
   groupMessages,
   isListedMessage,
   orderTimelineMessages,
@@ -172,5 +172,5 @@ test.each([
 ])('for who has read up to minute %s and is %s, the news begins at %s', (minutes, viewer, expected) => {
   const items = groupMessages([message('v0', 0), message('u1', 1), message('a1', 2)], 'UTC')
   const lastReadAt = minutes === null ? null : new Date(NOON + minutes * MINUTE).toISOString()
-  expect(firstUnreadGroup(items, lastReadAt, viewer)?.messages[0]?.id).toBe(expected)
+  expect(firstNews(items, lastReadAt, viewer)?.id).toBe(expected)
 })

@@ -212,14 +212,20 @@ export function newsSince(
     !(message.isUser && Boolean(currentUserId) && message.senderUserId === currentUserId)
 }
 
-/** The group above which the news begins. */
-export const firstUnreadGroup = (
+/** The message with which the news begins. What was news once stays so, also when its agent writes on in it. */
+export function firstNews(
   items: readonly TimelineItem[],
   lastReadAt: string | null | undefined,
   currentUserId: string | undefined,
-): MessageGroup | undefined => {
+  known?: ChatMessage,
+): ChatMessage | undefined {
   const isNews = newsSince(lastReadAt, currentUserId)
-  for (const item of items) if (item.kind === 'group' && item.group.messages.some(isNews)) return item.group
+  const isKnown = ({ id, clientId }: ChatMessage) =>
+    known !== undefined && (id === known.id || (clientId !== undefined && clientId === known.clientId))
+  for (const { group } of items.filter((item) => item.kind === 'group')) {
+    const news = group.messages.find((message) => isNews(message) || isKnown(message))
+    if (news) return news
+  }
   return undefined
 }
 

@@ -3,6 +3,7 @@ import { topicsApi } from '@/core/endpoints/topics'
 import { messageOf } from '@/core/message-of'
 import { outdate } from '@/core/query/other-windows'
 import { queryKeys } from '@/core/query/query-keys'
+import { openAwaited } from '@/core/waiting-keys'
 import { useChannelSectionStore } from '@/workspace/layout-store'
 import { listTopic } from '@/workspace/lists/cached-lists'
 import { shownWorkspaceId } from '@/workspace/lists/load-target'
@@ -29,7 +30,7 @@ export function topicActions(shell: ShellNow) {
       listTopic({ ...topic, member_count })
       trackEvent('topic_created', { member_count })
       actionState.setState({ newTopicField: null })
-      if (shell().path === path) void shell().navigate(`/topics/${topic.id}`)
+      if (shell().path === path) openAwaited(() => void shell().navigate(`/topics/${topic.id}`))
     } catch (error) {
       if (hasLeft()) return
       console.error('Failed to create topic:', error)

@@ -14,6 +14,7 @@ import { projectThreadPath } from '@/core/paths'
 import { draftScopeId, keepUnsentText, newAgentDraftKey, usePersistedDraft } from '@/core/stores/drafts'
 import { NEW_THREAD_ID } from '@/core/threads'
 import { useStillHere } from '@/core/use-still-here'
+import { useAwaitedField } from '@/core/waiting-keys'
 import { tellNotStarted } from '@/projects/new-thread'
 import { Spinner } from '@/ui/spinner'
 import { FailureNote } from '@/ui/states'
@@ -110,6 +111,7 @@ export function DashboardHome() {
   }
 
   const isDisabled = !projectId || isStarting
+  useAwaitedField(isStarting || projectsQuery.isLoading)
   return (
     <div data-chat-composer-root className="relative flex min-h-0 flex-1 flex-col">
       <div className="@container flex min-h-0 flex-1 flex-col overflow-y-auto pt-6 pb-[calc(var(--chat-composer-dock-height,0px)+1rem)]">

@@ -5,6 +5,7 @@ import { useAuth } from '@/core/accounts/auth-provider'
 import { openDm, useOrgDirectory, useTopics } from '@/core/data/shared-lists'
 import type { MessageHit, UserHit } from '@/core/endpoints/search'
 import { useStillHere } from '@/core/use-still-here'
+import { awaitPage, openAwaited } from '@/core/waiting-keys'
 import { Button } from '@/ui/button'
 import {
   CommandDialog,
@@ -77,17 +78,19 @@ function SearchPalette({
   }
   const openMessage = async (hit: MessageHit) => {
     const isStillHere = stillHere()
-    const path = await messagePath(hit, searchedText)
-    if (isStillHere()) leaveFor(path)
+    const path = await awaitPage(messagePath(hit, searchedText))
+    if (isStillHere()) openAwaited(() => leaveFor(path))
   }
   const openUser = async ({ id }: UserHit) => {
     const isStillHere = stillHere()
     remember()
     try {
-      const dm = await openDm([id])
+      const dm = await awaitPage(openDm([id]))
       if (!isStillHere()) return
-      onClose()
-      void navigate(`/dms/${dm.id}`)
+      openAwaited(() => {
+        onClose()
+        void navigate(`/dms/${dm.id}`)
+      })
     } catch (error) {
       console.error('Failed to open conversation from search:', error)
       tellFailure("Couldn't open the conversation", error)

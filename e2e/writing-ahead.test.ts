@@ -1,0 +1,128 @@
+/** Whoever has called for a page writes on at once. What they write is for that page, however late it comes. */
+import type { Page } from 'playwright-core'
+import { expect, test } from 'vitest'
+import { sharedWebApp } from './kit/shared-web-app'
+
+const app = await sharedWebApp()
+
+const CONVERSATIONS = /\/assets\/(?:project-thread|conversation-page|dm-page)-/
+const field = (page: Page) => page.getByRole('main').locator('[role=textbox]')
+const written = (page: Page) => field(page).evaluate((element) => element.textContent)
+const hasFocus = (page: Page) => field(page).evaluate((element) => element === document.activeElement)
+
+/** Has what the pages ask for wait until the answer is called. */
+async function hold(page: Page, address: RegExp): Promise<() => void> {
+  let letGo = () => {}
+  const isLetGo = new Promise<void>((resolve) => (letGo = resolve))
+  await page.route(address, (route) => isLetGo.then(() => route.continue()))
+  return letGo
+}
+
+/** At home, while the code of all conversations is on its way until it is let go. */
+async function enterWithoutConversations() {
+  const page = await app.enter()
+  const letGo = await hold(page, CONVERSATIONS)
+  await page.reload()
+  await page.getByTitle('Storefront').waitFor()
+  await expect.poll(() => hasFocus(page)).toBe(true)
+  return { page, letGo }
+}
+
+const newThread = async (page: Page, project = 'Hiring') => {
+  await page.getByTitle(project, { exact: true }).hover()
+  await page.getByRole('button', { name: `New thread in ${project}` }).click()
+}
+const openChannel = (page: Page) => page.getByTitle('launch', { exact: true }).click()
+const find = async (page: Page, text: string, kind: RegExp) => {
+  await page.keyboard.press('Control+k')
+  await page.getByRole('dialog').getByRole('combobox').fill(text)
+  await page.getByRole('option', { name: kind }).first().waitFor()
+  await page.keyboard.press('Enter')
+}
+
+test.each([
+  ['a new thread', newThread, /\/new$/],
+  ['a channel', openChannel, /\/topics\//],
+  ['a channel that was searched for', (page: Page) => find(page, 'launch', /launch/), /\/topics\//],
+  ['a person who was searched for', (page: Page) => find(page, 'Mina Kovacs', /Mina/), /\/dms\//],
+])('what is written on the way to %s stands there', async (_, go, path) => {
+  const { page, letGo } = await enterWithoutConversations()
+  await go(page)
+  await page.keyboard.type('Fix the lok')
+  await page.keyboard.press('Backspace')
+  await page.keyboard.type('ck ')
+  letGo()
+  await page.waitForURL(path)
+  await expect.poll(() => written(page)).toBe('Fix the lock ')
+  await page.keyboard.type('now')
+  expect(await written(page)).toBe('Fix the lock now')
+})
+
+test('Enter sends what was written on the way, to nobody else', async () => {
+  const { page, letGo } = await enterWithoutConversations()
+  const titles = () => [...app.practice.world.conversations.values()].map(({ project_id }) => project_id)
+  const before = titles().length
+  await newThread(page)
+  await page.keyboard.type('Sort the letters')
+  await page.keyboard.press('Enter')
+  await page.keyboard.type('and answer them')
+  const project = /\/p\/([^/]+)\/new$/.exec(page.url())![1]
+  letGo()
+  await page.getByRole('main').getByText('Sort the letters', { exact: true }).waitFor()
+  await page.waitForURL(new RegExp(`/p/${project}/(?!new$)`))
+  await expect.poll(() => written(page)).toBe('and answer them')
+  expect(titles().slice(before)).toEqual([project])
+})
+
+test('whoever goes elsewhere meanwhile finds in each place what was written for it', async () => {
+  const { page, letGo } = await enterWithoutConversations()
+  await newThread(page)
+  const thread = page.url()
+  await page.keyboard.type('For the new thread')
+  await openChannel(page)
+  await page.keyboard.type('For the channel')
+  letGo()
+  await expect.poll(() => written(page)).toBe('For the channel')
+  await page.goto(thread)
+  await expect.poll(() => written(page)).toBe('For the new thread')
+})
+
+test('where the page can’t come nothing that is typed presses anything, and the words are kept', async () => {
+  const page = await app.enter()
+  await page.route(CONVERSATIONS, (route) => route.abort())
+  await page.reload()
+  await page.getByTitle('Storefront').waitFor()
+  await newThread(page)
+  await page.keyboard.type('Fix it')
+  const reload = page.getByRole('button', { name: 'Reload' })
+  await reload.waitFor()
+  await page.keyboard.type(' today ')
+  await page.keyboard.press('Enter')
+  await reload.waitFor()
+  await page.unroute(CONVERSATIONS)
+  await reload.click()
+  await expect.poll(() => written(page)).toBe('Fix it today')
+})
+
+test('the name of a new channel and its first message are written in one go', async () => {
+  const page = await app.enter()
+  const letGo = await hold(page, /\/api\/topics(?:\?|$)/)
+  await page.getByRole('button', { name: 'New channel' }).click()
+  await page.keyboard.type('letters')
+  await page.keyboard.press('Enter')
+  await page.keyboard.type('Who sorts them?')
+  letGo()
+  await page.waitForURL(/\/topics\//)
+  await expect.poll(() => written(page)).toBe('Who sorts them?')
+})
+
+test('a page without a field leaves the keyboard where it was', async () => {
+  const page = await app.enter()
+  const letGo = await hold(page, /\/assets\/skills-/)
+  const skills = page.getByRole('link', { name: 'Skills' })
+  await skills.focus()
+  await page.keyboard.press('Enter')
+  letGo()
+  await page.getByRole('main').getByRole('heading', { name: 'Skills' }).waitFor()
+  await expect.poll(() => skills.evaluate((element) => element === document.activeElement)).toBe(true)
+})
