@@ -74,6 +74,21 @@ test('Enter sends what was written on the way, to nobody else', async () => {
   expect(titles().slice(before)).toEqual([project])
 })
 
+test('a word that is being composed is finished before it goes to its field', async () => {
+  const { page, letGo } = await enterWithoutConversations()
+  await newThread(page)
+  const keyboard = await page.context().newCDPSession(page)
+  const compose = (text: string) =>
+    keyboard.send('Input.imeSetComposition', { text, selectionStart: text.length, selectionEnd: text.length })
+  await compose('に')
+  letGo()
+  await field(page).waitFor()
+  await compose('にほ')
+  await keyboard.send('Input.insertText', { text: '日本' })
+  await expect.poll(() => written(page)).toBe('日本')
+  expect(await hasFocus(page)).toBe(true)
+})
+
 test('whoever goes elsewhere meanwhile finds in each place what was written for it', async () => {
   const { page, letGo } = await enterWithoutConversations()
   await newThread(page)
@@ -123,6 +138,6 @@ test('a page without a field leaves the keyboard where it was', async () => {
   await skills.focus()
   await page.keyboard.press('Enter')
   letGo()
-  await page.getByRole('main').getByRole('heading', { name: 'Skills' }).waitFor()
+  await page.getByRole('main').getByRole('heading', { name: 'Skills', level: 1 }).waitFor()
   await expect.poll(() => skills.evaluate((element) => element === document.activeElement)).toBe(true)
 })

@@ -128,8 +128,7 @@ export function onceComposed(takeFocus: () => void): () => void {
   return () => listening.abort()
 }
 
-const takesKeys = (field: HTMLElement): boolean =>
-  document.activeElement === field && isEditor(field)
+const takesKeys = (field: HTMLElement): boolean => document.activeElement === field && isEditor(field)
 
 function press(field: HTMLElement, key: 'Enter'): void {
   const isTaken = !field.dispatchEvent(

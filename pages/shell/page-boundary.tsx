@@ -1,6 +1,7 @@
 import { Component, type ReactNode, Suspense } from 'react'
 import { useLocation } from 'react-router'
 import { useChange } from '@/core/use-change'
+import { useAwaitedField } from '@/core/waiting-keys'
 import { Spinner } from '@/ui/spinner'
 import { FailureState } from '@/ui/states'
 
@@ -10,13 +11,20 @@ function BrokenPage({ onReset }: { onReset: () => void }) {
   return <FailureState title="This page hit an unexpected error." onRetry={onReset} />
 }
 
-export const Loading = () => (
+const Loading = () => (
   <div className="grid min-h-[50vh] flex-1 place-items-center text-muted-foreground">
     <Spinner label="Loading" className="size-6" />
   </div>
 )
 
+function AwaitedField() {
+  useAwaitedField()
+  return null
+}
+
 interface PageBoundaryProps {
+  /** The user has called for it to write there. */
+  hasField?: boolean
   /** Stands in until the page has loaded. */
   loading?: ReactNode
   children: ReactNode
@@ -32,7 +40,13 @@ export class PageBoundary extends Component<PageBoundaryProps, { hasFailed: bool
 
   override render() {
     if (this.state.hasFailed) return <BrokenPage onReset={() => this.setState({ hasFailed: false })} />
-    const { loading = <Loading />, children } = this.props
-    return <Suspense fallback={loading}>{children}</Suspense>
+    const { loading = <Loading />, hasField, children } = this.props
+    const fallback = (
+      <>
+        {hasField && <AwaitedField />}
+        {loading}
+      </>
+    )
+    return <Suspense fallback={fallback}>{children}</Suspense>
   }
 }

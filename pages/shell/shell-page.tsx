@@ -12,7 +12,7 @@ import { Spinner } from '@/ui/spinner'
 import { usePageDraftKey } from '@/workspace/draft-key'
 import { settingsPath } from '@/workspace/settings-sections'
 import { useShell } from './actions/use-shell-actions'
-import { Loading, PageBoundary } from './page-boundary'
+import { PageBoundary } from './page-boundary'
 import { isPageAtHand, NoteFetched } from './shown-path'
 import { useIsSidebarCollapsed } from './sidebar-width'
 
@@ -65,12 +65,6 @@ const RoutedPage = memo(function RoutedPage({ label }: ShellPageProps) {
   )
 })
 
-/** Stands in until the first page has loaded. */
-function FirstPageLoading() {
-  useAwaitedField()
-  return <Loading />
-}
-
 /** What is written on the way to a page, and finds no field there, is kept with its conversation. */
 function useKeptKeys(path: string): void {
   const draftKey = usePageDraftKey(path)
@@ -94,7 +88,7 @@ export function ShellPage(props: ShellPageProps) {
       data-sidebar-collapsed={useIsSidebarCollapsed()}
       className={cn('relative flex min-w-0 flex-1 flex-col outline-none', surfaceClass(pathname))}
     >
-      <PageBoundary loading={<FirstPageLoading />}>
+      <PageBoundary hasField>
         <RoutedPage key={activeWorkspaceId} {...props} />
       </PageBoundary>
     </main>

@@ -1,5 +1,6 @@
 import { type ComponentType, lazy, type ReactNode, useEffect, useState } from 'react'
 import { wait } from '@/core/wait'
+import { useAwaitedField } from '@/core/waiting-keys'
 import { MissingCode, type ServedVersion, servedVersion } from './missing-code'
 import { Spinner } from './spinner'
 
@@ -35,6 +36,7 @@ export function later<Name extends string, Props extends object>(
   function Missing(props: Props) {
     const [Part, setPart] = useState(() => fetched)
     const [failure, setFailure] = useState<{ served: ServedVersion }>()
+    useAwaitedField(!Part)
     useEffect(() => {
       let isShown = true
       const fetchAgain = async (): Promise<void> => {

@@ -178,5 +178,7 @@ it('keeps the line above the news in its place while the agent writes on there, 
   change({ messages: [read, message(2, 'Older', { workerName: 'Ann' }), answer] })
   const [moved, ...others] = screen.getAllByRole('separator', { name: 'New messages' })
   expect(others).toEqual([])
-  expect(moved!.compareDocumentPosition(screen.getByText('Older')) & Node.DOCUMENT_POSITION_FOLLOWING).toBeTruthy()
+  expect(
+    moved!.compareDocumentPosition(screen.getByText('Older')) & Node.DOCUMENT_POSITION_FOLLOWING,
+  ).toBeTruthy()
 })

@@ -27,7 +27,7 @@ const RenameWorktree = later(() => import('./rename-worktree'), 'RenameWorktree'
 export function ActionDialogs({ selectedProjectId }: { selectedProjectId: string | null }) {
   const { isNewProjectOpen, projectSettings, worktreeToRename } = actionState()
   return (
-    <PageBoundary loading={null}>
+    <PageBoundary hasField loading={null}>
       {isNewProjectOpen && (
         <NewProjectDialog onClose={() => actionState.setState({ isNewProjectOpen: false })} />
       )}
