@@ -41,7 +41,7 @@ const find = async (page: Page, text: string, kind: RegExp) => {
 }
 
 test.each([
-  ['a new thread', newThread, /\/new$/],
+  ['a new thread', newThread, /\/new\b/],
   ['a channel', openChannel, /\/topics\//],
   ['a channel that was searched for', (page: Page) => find(page, 'launch', /launch/), /\/topics\//],
   ['a person who was searched for', (page: Page) => find(page, 'Mina Kovacs', /Mina/), /\/dms\//],
@@ -66,10 +66,10 @@ test('Enter sends what was written on the way, to nobody else', async () => {
   await page.keyboard.type('Sort the letters')
   await page.keyboard.press('Enter')
   await page.keyboard.type('and answer them')
-  const project = /\/p\/([^/]+)\/new$/.exec(page.url())![1]
+  const project = /\/p\/([^/]+)\/new\b/.exec(page.url())![1]
   letGo()
   await page.getByRole('main').getByText('Sort the letters', { exact: true }).waitFor()
-  await page.waitForURL(new RegExp(`/p/${project}/(?!new$)`))
+  await page.waitForURL(new RegExp(`/p/${project}/(?!new\\b)`))
   await expect.poll(() => written(page)).toBe('and answer them')
   expect(titles().slice(before)).toEqual([project])
 })
