@@ -9,10 +9,9 @@ import type { ByHand } from './by-hand'
 import type { Offers } from './host'
 import type { Ledger } from './ledger'
 import { ids, type Repositories } from './repositories'
-import { entryAt, union, without, wordsBelow } from './texts'
+import { entryAt, union, without, type Words, wordsBelow } from './texts'
 
 const MOST_TRIES = 8
-const isIgnored = (name: string) => name === '.env' || /\.kept-\d+$/.test(name)
 
 export class Application {
   /** As the service knows it. */
@@ -45,13 +44,20 @@ export class Application {
     return { ...this.repositories.access, sessionId: 's1', branchName: this.branch }
   }
 
+  /** What the session's files hold that git isn't told to ignore. */
+  #files(): Words {
+    const { tryGit, worktree } = this.repositories
+    const isTracked = tryGit(worktree, 'ls-files', '--error-unmatch', '.env')
+    return wordsBelow(worktree, (name) => (name === '.env' && !isTracked) || /\.kept-\d+$/.test(name))
+  }
+
   /** Answers what went wrong: null where nothing did, and undefined where the host was killed. */
   async #ask<Name extends keyof Offers>(
     name: Name,
     options: Parameters<Offers[Name]>[0],
   ): Promise<string | null | undefined> {
     const { host, interrupt, worktree } = this.repositories
-    const what = this.run.weighted({ nothing: 12, kill: 1, agentCommits: 1 })
+    const what = this.run.weighted({ nothing: 18, kill: 1, agentCommits: 1 })
     if (what === 'kill') interrupt(this.run.below(30), `kill -9 ${host.start().pid}; exit 1`)
     if (what === 'agentCommits') {
       const word = this.byHand.newWord()
@@ -82,7 +88,7 @@ export class Application {
   async #insist(name: 'commit' | 'push' | 'commitAndPush'): Promise<void> {
     const { worktree, wordsOf, git } = this.repositories
     for (let tries = 0; tries < MOST_TRIES; tries++) {
-      const files = wordsBelow(worktree, isIgnored)
+      const files = this.#files()
       if (name !== 'push') this.ledger.commit(files)
       const options = { ...this.#session, commitMessage: 'Save', authorName: 'Yara', authorEmail: '' }
       const failure = await this.#ask(name, options)
@@ -138,7 +144,7 @@ export class Application {
       } else {
         const isDone = ledger.usingGit(() => tryGit(worktree, 'pull', '--no-rebase', 'origin', this.branch))
         run.log(`  pulls${isDone ? '' : ', which fails'}`)
-        if (this.byHand.decide(worktree)) ledger.usingGit(() => git(worktree, 'commit', '-m', 'Merge'))
+        if (this.byHand.decide(worktree)) await this.#insist('commit')
       }
       return
     }
@@ -189,14 +195,17 @@ export class Application {
   }
 
   async #loseWorktree(): Promise<void> {
-    const { worktree } = this.repositories
-    this.ledger.usingGit(() => rmSync(worktree, { recursive: true }))
+    const { git, root, worktree } = this.repositories
+    this.ledger.usingGit(() => {
+      rmSync(worktree, { recursive: true })
+      git(root, 'worktree', 'prune')
+    })
     while (!existsSync(join(worktree, '.git'))) await this.#expect('checkout', this.#session)
   }
 
   /** Presses what the thread's page offers until it offers nothing any more. Answers what the remote lacks then. */
   async publishAll(): Promise<string[]> {
-    const { host, worktree, remote, wordsOf, branches } = this.repositories
+    const { host, remote, wordsOf, branches } = this.repositories
     for (let tries = 0; tries < MOST_TRIES; tries++) {
       const status = await host.ask('status', this.#session)
       assert(status?.success)
@@ -206,7 +215,7 @@ export class Application {
       else if (showPush) await this.#insist('push')
       else {
         const published = [...branches(remote).values()].map((commit) => wordsOf(remote, commit))
-        return this.ledger.missing(union(...published), wordsBelow(worktree, isIgnored))
+        return this.ledger.missing(union(...published), this.#files())
       }
     }
     throw new Error('The same is on offer for ever.')

@@ -5,7 +5,7 @@ import { dirname, join } from 'node:path'
 import type { Run } from '../play-runs'
 import type { Ledger } from './ledger'
 import type { Repositories } from './repositories'
-import { entryAt, without, wordsIn } from './texts'
+import { entryAt, union, without, type Words, wordsIn } from './texts'
 
 const PATHS = [
   'a.txt',
@@ -22,21 +22,26 @@ const PATHS = [
 
 export class ByHand {
   #words = 100
+  /** Each run is about a few files, so that people meet in them. */
+  readonly #paths: readonly string[]
 
   constructor(
     readonly run: Run,
     readonly repositories: Repositories,
     readonly ledger: Ledger,
-  ) {}
+  ) {
+    this.#paths = Array.from({ length: 3 }, () => run.oneOf(PATHS))
+  }
 
   newWord = (): string => `w${++this.#words}`
 
   /** Writes, deletes or replaces a file, also where a folder has been, or a folder where a file has been. */
-  edit(folder: string, path = this.run.oneOf(PATHS)): string {
+  edit(folder: string, path = this.run.oneOf(this.#paths)): string {
     const place = join(folder, path)
     const entry = entryAt(place)
     const word = this.newWord()
     const kind = this.run.weighted({ append: 5, prepend: 3, replace: 2, delete: entry ? 2 : 0 })
+    this.ledger.drop(this.#undecided(folder, path))
     this.ledger.writing(folder, () => {
       const before = entry?.isFile() && kind !== 'replace' ? readFileSync(place, 'latin1') : ''
       if (entry) rmSync(place, { recursive: true })
@@ -54,9 +59,9 @@ export class ByHand {
     const { repositories, run } = this
     const { worktree } = repositories
     const step = run.weighted({
-      commit: 6,
+      commit: 5,
       amend: 2,
-      merge: 4,
+      merge: 7,
       'merge without commit': 3,
       pull: 3,
       rebase: 3,
@@ -73,7 +78,9 @@ export class ByHand {
     const fetch = () => git('fetch', 'origin', '+refs/heads/*:refs/remotes/origin/*')
     const steps: Record<typeof step, () => boolean> = {
       commit: () => git('add', '-A', '.', ':!lib') && git('commit', '-m', 'By hand'),
-      amend: () => git('commit', '--amend', '-a', '--no-edit'),
+      // Not what the project began with: its branches would have nothing in common any more.
+      amend: () =>
+        !git('merge-base', '--is-ancestor', 'HEAD', 'main') && git('commit', '--amend', '-a', '--no-edit'),
       merge: () => fetch() && git('merge', 'origin/main'),
       'merge without commit': () => fetch() && git('merge', '--no-commit', '--no-ff', 'origin/main'),
       pull: () => git('pull', '--no-rebase', 'origin', branch),
@@ -129,14 +136,21 @@ export class ByHand {
     return what
   }
 
+  /** What the versions of a file hold between which a merge has left the choice. */
+  #undecided(folder: string, path: string): Words {
+    const { git } = this.repositories
+    const entries = git(folder, 'ls-files', '-u', '--', path).split('\n').filter(Boolean)
+    return union(...entries.map((entry) => wordsIn(git(folder, 'cat-file', 'blob', entry.split(' ')[1]!))))
+  }
+
   /** Decides each conflict of the worktree: both texts, or one of the versions. Answers whether there were any. */
   decide(folder: string): boolean {
     const { git, tryGit } = this.repositories
-    const lines = git(folder, 'ls-files', '-u', '-z').split('\0').filter(Boolean)
-    const paths = new Set(lines.map((line) => line.slice(line.indexOf('\t') + 1)))
+    const paths = new Set(
+      git(folder, 'diff', '--name-only', '-z', '--diff-filter=U').split('\0').filter(Boolean),
+    )
     for (const path of paths) {
-      const objects = lines.filter((line) => line.endsWith(`\t${path}`)).map((line) => line.split(' ')[1]!)
-      const versions = objects.flatMap((object) => [...wordsIn(git(folder, 'cat-file', 'blob', object))])
+      const versions = this.#undecided(folder, path)
       const place = join(folder, path)
       const how = this.run.oneOf(['both', '--ours', '--theirs'])
       const isText = entryAt(place)?.isFile() && !readFileSync(place).includes(0)
@@ -145,9 +159,11 @@ export class ByHand {
         writeFileSync(place, readFileSync(place, 'utf8').replace(/^(<{7}|\|{7}|={7}|>{7}).*\n/gm, ''))
       const entry = entryAt(place)
       const left = entry?.isFile() ? wordsIn(readFileSync(place, 'latin1')) : new Set<string>()
-      this.ledger.drop(without(new Set(versions), left))
-      tryGit(folder, 'add', '-A', '--', path)
-      this.run.log(`    decides ${path}: ${how}`)
+      this.ledger.drop(without(versions, left))
+      // What was written there is a decision by itself.
+      const isAdded = how !== 'both' || !isText || this.run.happens(0.5)
+      if (isAdded) tryGit(folder, 'add', '-A', '--', path)
+      this.run.log(`    decides ${path}: ${how}${isAdded ? '' : ', and adds nothing'}`)
     }
     return paths.size > 0
   }

@@ -15,6 +15,8 @@ import {
 import { tmpdir } from 'node:os'
 import { dirname, join } from 'node:path'
 
+import { vi } from 'vitest'
+
 import { HostProcess } from './host-process'
 import { type Words, wordsOfPatch } from './texts'
 
@@ -164,7 +166,8 @@ exec ${git} -c url.file://${this.remote}.insteadOf=https://${ADDRESS} "$@"
 
   async end(): Promise<void> {
     await this.host.end()
-    rmSync(this.#folder, { recursive: true, force: true, maxRetries: 20 })
+    // Git that has outlived its host may still write there.
+    await vi.waitFor(() => rmSync(this.#folder, { recursive: true, force: true }))
   }
 }
 
