@@ -9,10 +9,11 @@ test.each([
   ['A  staged.txt', { 'staged.txt': 'added' }],
   ['UU both.txt', { 'both.txt': 'modified' }],
   ['?? docs/examples/', { 'docs/examples': 'added' }],
-  ['R  old.txt -> new.txt', { 'old.txt': 'deleted', 'new.txt': 'renamed' }],
-  ['R  old.txt -> new.txt\n?? old.txt', { 'old.txt': 'deleted', 'new.txt': 'renamed' }],
-  ['?? "say \\"hello\\".txt"', { 'say "hello".txt': 'added' }],
-  ['M lib/foo.dart\nM\tlib/bar.dart\n!! ignored', {}],
+  ['R  new.txt\0old.txt', { 'old.txt': 'deleted', 'new.txt': 'renamed' }],
+  ['R  new.txt\0old.txt\0?? old.txt', { 'old.txt': 'deleted', 'new.txt': 'renamed' }],
+  ['RD new.txt\0old.txt\0 M a.txt', { 'old.txt': 'deleted', 'new.txt': 'renamed', 'a.txt': 'modified' }],
+  ['?? say "hello" -> \\.txt', { 'say "hello" -> \\.txt': 'added' }],
+  ['!! ignored', {}],
 ])('%j tells %j', (porcelain, statuses) => {
-  expect(readPorcelain(porcelain)).toEqual(statuses)
+  expect(readPorcelain(`${porcelain}\0`)).toEqual(statuses)
 })

@@ -1,6 +1,6 @@
 /** Brings the main checkout of a clone to where its remote is. */
 import { existsSync } from 'node:fs'
-import { lstat, mkdir, rename, rm, writeFile } from 'node:fs/promises'
+import { mkdir, rename, rm, writeFile } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 
 import { resolveUnderProject } from '../workspace-paths'
@@ -10,7 +10,7 @@ import { parseInstallationAuthUrl } from './installation-auth'
 import { withInstallationRemote } from './installation-remote'
 import { fetchLargeFiles } from './large-files'
 import { changeFiles } from './one-at-a-time'
-import { putAside } from './put-aside'
+import { ignoreKept, inTheWay, putAside } from './put-aside'
 import { checkedOutBranch } from './session-worktree'
 import { refuseClaimOnSessions } from './sessions-folder'
 
@@ -89,15 +89,10 @@ async function isInSession(root: string, branch: string): Promise<boolean> {
 }
 
 /**
- * Files that git doesn't know stay, also where the tip has others, or folders, of the same name: those that the files,
- * or the commit that is given, don't have yet.
+ * Files that git doesn't know stay, also where the tip has others, or folders, of the same name: those that are not on
+ * the disk yet, or not in the commit that is given.
  */
-export async function keepOverwritten(
-  root: string,
-  tip: string,
-  present: 'files' | 'HEAD' = 'files',
-  keep: (entry: string) => Promise<unknown> = putAside,
-): Promise<void> {
+export async function keepOverwritten(root: string, tip: string, ...commit: 'HEAD'[]): Promise<void> {
   const missingSince = async (...commits: string[]) => {
     const list = ['diff', '--name-only', '--no-renames', '--diff-filter=D', '-z', ...commits, '--']
     return (await git(root, list)).split('\0').filter(Boolean)
@@ -105,12 +100,15 @@ export async function keepOverwritten(
   const ignoresCase = (await git(root, ['config', 'core.ignoreCase']).catch(() => '')).trim() === 'true'
   const onDisk = (name: string) => (ignoresCase ? name.toLowerCase() : name)
   const given = new Set((await missingSince('HEAD', tip)).map(onDisk))
-  for (const path of await missingSince(tip, ...(present === 'HEAD' ? ['HEAD'] : []))) {
+  for (const path of await missingSince(tip, ...commit)) {
     // Git takes no such name over. The file that it would name is not the project's.
     if (!resolveUnderProject(root, path)) continue
     const entry = await inTheWay(root, path)
     if (!entry || given.has(onDisk(entry))) continue
-    if (entry !== path || !(await isAsIn(tip, root, path))) await keep(join(root, entry))
+    if (entry === path && (await isAsIn(tip, root, path))) continue
+    // Under its new name, the next commit of a session would publish what git was told to ignore.
+    if (commit.length > 0) await ignoreKept(root)
+    await putAside(join(root, entry))
   }
 }
 
@@ -148,14 +146,4 @@ async function keepEdited(root: string, tip: string): Promise<{ kept: string; pl
     if (!isNewer.has(path)) returning.push({ kept, place })
   }
   return returning
-}
-
-/** What is at the path, or on the way to it and no folder. */
-export async function inTheWay(root: string, path: string): Promise<string | null> {
-  for (let end = path.indexOf('/'); end >= 0; end = path.indexOf('/', end + 1)) {
-    const folder = await lstat(join(root, path.slice(0, end))).catch(() => null)
-    if (!folder) return null
-    if (!folder.isDirectory()) return path.slice(0, end)
-  }
-  return (await lstat(join(root, path)).catch(() => null)) && path
 }

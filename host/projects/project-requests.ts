@@ -37,18 +37,15 @@ export function registerProjectRequests(host: Host): void {
   bridge.trustedHandle('gitSessionRestorePath', (_, options) => restoreLocalGitSessionPath(options))
   bridge.trustedHandle('gitSessionCommit', (_, options) => commitLocalGitSession(options))
   bridge.trustedHandle('gitSessionRenameBranch', (_, options) => renameLocalGitSessionBranch(options))
-  bridge.trustedHandle('gitSessionPushBranch', (_, options) => {
-    const apiBaseUrl = getApiBaseUrl(host)
-    return apiBaseUrl ? pushLocalGitSessionBranch({ ...options, apiBaseUrl }) : unconfigured
-  })
-  bridge.trustedHandle('gitSessionCommitAndPush', (_, options) => {
-    const apiBaseUrl = getApiBaseUrl(host)
-    return apiBaseUrl ? commitAndPushLocalGitSession({ ...options, apiBaseUrl }) : unconfigured
-  })
-  bridge.trustedHandle('gitSessionCheckoutRef', (_, options) => {
-    const apiBaseUrl = getApiBaseUrl(host)
-    return apiBaseUrl ? checkoutLocalGitRef({ ...options, apiBaseUrl }) : unconfigured
-  })
+  const withBackend =
+    <Options, Answer>(work: (options: Options) => Answer) =>
+    (_: unknown, options: Omit<Options, 'apiBaseUrl'>) => {
+      const apiBaseUrl = getApiBaseUrl(host)
+      return apiBaseUrl ? work({ ...options, apiBaseUrl } as Options) : unconfigured
+    }
+  bridge.trustedHandle('gitSessionPushBranch', withBackend(pushLocalGitSessionBranch))
+  bridge.trustedHandle('gitSessionCommitAndPush', withBackend(commitAndPushLocalGitSession))
+  bridge.trustedHandle('gitSessionCheckoutRef', withBackend(checkoutLocalGitRef))
 
   bridge.trustedHandle('gitSessionStatus', async (_, { authToken, ...options }) => {
     sessionWorktreePath(options) // Fails for a bad id, whoever answers.

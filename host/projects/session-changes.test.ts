@@ -1,5 +1,4 @@
-import { spawnSync } from 'node:child_process'
-import { mkdirSync, symlinkSync, writeFileSync } from 'node:fs'
+import { mkdirSync, rmSync, symlinkSync, writeFileSync } from 'node:fs'
 import { dirname, join, resolve } from 'node:path'
 
 import { expect, test } from 'vitest'
@@ -76,14 +75,11 @@ test('the patch of a new file is the one that git writes, whatever it is called 
   writeFileSync(join(worktree, 'run.sh'), 'echo\n', { mode: 0o755 })
   symlinkSync('empty.txt', join(worktree, 'shortcut'))
   gitAs(worktree, 'init', 'sub')
-  const patchOfGit = (name: string) =>
-    spawnSync('git', ['-c', 'core.quotePath=false', 'diff', '--no-index', '--', '/dev/null', name], {
-      cwd: worktree,
-      encoding: 'utf8',
-    }).stdout.trim()
   const diff = await dirtyDiffLocalGitSession(session)
   if (!diff.success) throw new Error(diff.error)
   const names = diff.name_status.split('\n').map((line) => line.slice('A\t'.length))
   expect(names).toHaveLength(Object.keys(files).length + 3)
-  expect(diff.diff_patch).toBe(names.map(patchOfGit).filter(Boolean).join('\n'))
+  rmSync(join(worktree, 'sub'), { recursive: true })
+  gitAs(worktree, 'add', '-A')
+  expect(diff.diff_patch).toBe(gitAs(worktree, '-c', 'core.quotePath=false', 'diff', '--cached'))
 })

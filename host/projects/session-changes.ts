@@ -1,12 +1,16 @@
 /** The uncommitted work of a worktree: what changed, how much, and the beginning of the patch. */
+import { mkdtemp, rm } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+
 import type { GitDirtyDiff, GitSessionRef } from '../bridge'
 import { cutText } from '../cut-text'
 import { git, GitFailure } from './git'
-import { plainTextPatch } from './new-file-patch'
-import { checkedOutBranch, inWorktree, sessionWorktreePath, writtenBranch } from './session-worktree'
+import { checkedOutBranch, inWorktree, sessionWorktreePath } from './session-worktree'
 
 const COMMIT_DRAFT_DIFF_MAX_CHARS = 10_000
-const NEW_FILES_AT_ONCE = 8
+/** Their names alone fill that. */
+const MOST_NEW_FILES = 100
 const TRUNCATED = '\n…(truncated)'
 
 export const dirtyDiffLocalGitSession = (options: GitSessionRef) =>
@@ -14,19 +18,20 @@ export const dirtyDiffLocalGitSession = (options: GitSessionRef) =>
 
 const collectDirtyDiffFromWorktree = (path: string) =>
   inWorktree(path, async (worktree): Promise<GitDirtyDiff> => {
-    const [tracked, added, written] = await Promise.all([
+    const [tracked, added, head_branch] = await Promise.all([
       changesSince(worktree, 'HEAD', '--patch'),
       newFiles(worktree),
-      writtenBranch(worktree),
+      checkedOutBranch(worktree),
     ])
+    const patches = [tracked.patch.trim(), await patchOfNewFiles(worktree, added)].filter(Boolean)
     const lines = [...tracked.names, ...added.map((name) => `A\t${name}`)]
     const count = added.length
     const untrackedStat = count > 0 ? `${count} untracked file${count === 1 ? '' : 's'}` : ''
     return {
       name_status: lines.join('\n'),
       diff_stat: [tracked.stat.trim(), untrackedStat].filter(Boolean).join('\n'),
-      diff_patch: await collectDirtyDiffPatch(worktree, tracked.patch.trim(), added),
-      head_branch: written ?? (await checkedOutBranch(worktree)),
+      diff_patch: truncateCommitDraftPatch(patches.join('\n').trimEnd()),
+      head_branch,
       changed_files_count: lines.length,
     }
   })
@@ -60,41 +65,30 @@ export async function changesSince(
   return { names, stat, patch: patch.join('\0') }
 }
 
-async function collectDirtyDiffPatch(
-  worktree: string,
-  tracked: string,
-  added: readonly string[],
-  maxChars = COMMIT_DRAFT_DIFF_MAX_CHARS,
-): Promise<string> {
-  const parts: string[] = []
-  let used = 0
-  if (tracked) {
-    parts.push(truncateCommitDraftPatch(tracked, maxChars))
-    used = parts[0]!.length
+/** Git writes the patch of new files from an index that holds nothing else. */
+async function patchOfNewFiles(worktree: string, names: readonly string[]): Promise<string> {
+  // A repository among them has no patch.
+  const files = names.filter((name) => !name.endsWith('/')).slice(0, MOST_NEW_FILES)
+  if (files.length === 0) return ''
+  const folder = await mkdtemp(join(tmpdir(), 'orvel-index-'))
+  const env = { GIT_INDEX_FILE: join(folder, 'index'), GIT_LITERAL_PATHSPECS: '1' }
+  try {
+    await git(worktree, ['add', '--intent-to-add', '--', ...files], { env })
+    return await gitAllowDiff(worktree, [], env)
+  } catch {
+    return '' // One of them has gone meanwhile.
+  } finally {
+    await rm(folder, { recursive: true })
   }
-  for (let place = 0; place < added.length && used < maxChars; place += NEW_FILES_AT_ONCE) {
-    const next = added.slice(place, place + NEW_FILES_AT_ONCE)
-    for (const patch of await Promise.all(next.map((name) => newFilePatch(worktree, name)))) {
-      if (!patch.trim() || used >= maxChars) continue
-      parts.push(truncateCommitDraftPatch(patch.trim(), maxChars - used))
-      used += parts.at(-1)!.length + 1
-    }
-  }
-  return truncateCommitDraftPatch(parts.join('\n'), maxChars)
 }
-
-/** To start git takes longer than to write what it would say of a plain text. */
-const newFilePatch = async (worktree: string, name: string): Promise<string> =>
-  (await plainTextPatch(worktree, name)) ??
-  gitAllowDiff(worktree, ['--no-index', '--', '/dev/null', name]).catch(() => '')
 
 export const truncateCommitDraftPatch = (patch: string, maxChars = COMMIT_DRAFT_DIFF_MAX_CHARS): string =>
   patch.length <= maxChars ? patch : cutText(patch, maxChars) + TRUNCATED
 
-/** A diff of two files counts as failed whenever they differ, and a long one is broken off: what there is will do. */
-async function gitAllowDiff(worktree: string, args: string[]): Promise<string> {
+/** A long one is broken off: what there is will do. */
+async function gitAllowDiff(worktree: string, args: string[], env?: Record<string, string>): Promise<string> {
   try {
-    return await git(worktree, ['-c', 'core.quotePath=false', 'diff', '--no-color', ...args])
+    return await git(worktree, ['-c', 'core.quotePath=false', 'diff', '--no-color', ...args], { env })
   } catch (error) {
     if (error instanceof GitFailure && error.stdout !== '') return error.stdout
     throw error

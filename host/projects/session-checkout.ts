@@ -40,38 +40,30 @@ async function checkout(root: string, worktree: string, options: Options) {
   const access: GitOptions = { installation }
   if (installation) await git(root, ['remote', 'set-url', 'origin', installation.scrubbedUrl], access)
 
-  /** The first of the revisions that there is. */
-  const commitOf = async (...revisions: string[]): Promise<string> => {
-    const [revision = 'HEAD', ...others] = revisions
-    const commit = git(root, ['rev-parse', revision], access)
-    return others.length > 0 ? commit.catch(() => commitOf(...others)) : commit
-  }
-
-  const present = existsSync(worktree) && (await isComplete(worktree)) && (await headOf(root, worktree))
-  if (present) {
-    return {
-      worktree_path: worktree,
-      branch_name: (await checkedOutBranch(worktree)) || branch,
-      base_commit_sha: (await commitOf(`origin/${base}`, 'HEAD')).trim(),
-      head_commit_sha: present,
+  const isPresent = existsSync(worktree) && (await isComplete(worktree)) && (await hasHead(root, worktree))
+  if (!isPresent) {
+    if (existsSync(worktree)) {
+      await gitOk(root, ['worktree', 'unlock', worktree])
+      await clearAway(worktree)
     }
+    await gitOk(root, ['worktree', 'prune'])
+    await prepareBranch(root, branch, access)
+    try {
+      await git(root, ['worktree', 'add', worktree, branch], { timeoutMs: NETWORK_TIMEOUT_MS })
+    } catch (error) {
+      throw inUse(error, branch)
+    }
+    if (installation) await fetchLargeFiles(worktree, 'HEAD', installation)
   }
-  if (existsSync(worktree)) {
-    await gitOk(root, ['worktree', 'unlock', worktree])
-    await clearAway(worktree)
+  /** Of the first revision that there is. */
+  const commitOf = async (...[revision = 'HEAD', ...others]: string[]): Promise<string> => {
+    const commit = git(root, ['rev-parse', revision])
+    return (await (others.length > 0 ? commit.catch(() => commitOf(...others)) : commit)).trim()
   }
-  await gitOk(root, ['worktree', 'prune'])
-  await prepareBranch(root, branch, access)
-  try {
-    await git(root, ['worktree', 'add', worktree, branch], { timeoutMs: NETWORK_TIMEOUT_MS })
-  } catch (error) {
-    throw inUse(error, branch)
-  }
-  if (installation) await fetchLargeFiles(worktree, 'HEAD', installation)
   return {
     worktree_path: worktree,
-    branch_name: branch,
-    base_commit_sha: (await commitOf(`origin/${base}`, base, 'HEAD')).trim(),
+    branch_name: (await checkedOutBranch(worktree)) || branch,
+    base_commit_sha: await commitOf(`origin/${base}`, ...(isPresent ? [] : [base]), 'HEAD'),
     head_commit_sha: (await git(worktree, ['rev-parse', 'HEAD'])).trim(),
   }
 }
@@ -86,11 +78,10 @@ async function isComplete(worktree: string): Promise<boolean> {
   return false
 }
 
-/** None when the folder is no worktree, also after git has tried to repair it. */
-async function headOf(root: string, worktree: string): Promise<string | null> {
+/** A folder that has none is no worktree, also after git has tried to repair it. */
+async function hasHead(root: string, worktree: string): Promise<boolean> {
   const head = () => askGit(worktree, ['rev-parse', 'HEAD'])
-  const commit = (await head()) ?? ((await gitOk(root, ['worktree', 'repair', worktree])) && (await head()))
-  return commit ? commit.trim() : null
+  return Boolean((await head()) ?? ((await gitOk(root, ['worktree', 'repair', worktree])) && (await head())))
 }
 
 /** Files that somebody may have worked on are kept, though git knows nothing of them any more. */

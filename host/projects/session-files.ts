@@ -5,7 +5,7 @@ import { lstat, rm } from 'node:fs/promises'
 import type { RequestAnswer, RequestArgs } from '../bridge'
 import { resolveForRemoval } from '../workspace-paths'
 import { git, GitFailure, gitOk } from './git'
-import { inTheWay } from './git-pull'
+import { inTheWay } from './put-aside'
 import { failure, inWorktree, sessionWorktreePath } from './session-worktree'
 
 const NOT_IN_HEAD =
@@ -58,39 +58,32 @@ export async function restoreLocalGitSessionPath(
 }
 
 async function restorePath(worktree: string, path: string, place: string, isExact: boolean): Promise<void> {
-  // A commit that can't be read says nothing of the file, which would go for good.
-  const entry = await git(worktree, ['ls-tree', 'HEAD', '--', path], AS_WRITTEN)
-  const isInHead = entry !== ''
-  // Git deletes the file before it looks for what it held.
-  if (entry.split(' ')[1] === 'blob') {
-    await git(worktree, ['cat-file', '-e', `HEAD:${path}`], AS_WRITTEN)
-    const other = await inTheWay(worktree, path)
-    if (other && (other !== path || (await lstat(place)).isDirectory()))
-      throw new Error(`"${other}" has taken the place of "${path}". Rename or delete it, then try again.`)
-  }
-  const restore = ['restore', '--source=HEAD', '--staged', '--worktree', '--', path]
+  const run = (...command: string[]) => git(worktree, [...command, '--', path], AS_WRITTEN)
   const remove = (entry: string) => rm(entry, { recursive: true, force: true })
   const changes = async () => {
-    const status = await git(worktree, ['status', '--porcelain', '-z', '--', path], AS_WRITTEN).catch(
-      () => '',
-    )
+    const status = await run('status', '--porcelain', '-z').catch(() => '')
     return status.split('\0').filter(Boolean)
   }
-
-  if (!isInHead && !existsSync(place) && !isExact && (await changes()).length === 0)
-    throw new Error(`could not fully restore ${path}`)
-  if (isInHead) await git(worktree, restore, AS_WRITTEN)
-  else {
-    await gitOk(worktree, ['reset', 'HEAD', '--', path], AS_WRITTEN)
+  // A commit that can't be read says nothing of the file, which would go for good.
+  const entry = await run('ls-tree', 'HEAD')
+  if (entry) {
+    if (entry.split(' ')[1] === 'blob') {
+      // Git deletes whatever is there before it looks for what the file held.
+      await git(worktree, ['cat-file', '-e', `HEAD:${path}`], AS_WRITTEN)
+      const other = await inTheWay(worktree, path)
+      if (other && (other !== path || (await lstat(place)).isDirectory()))
+        throw new Error(`"${other}" has taken the place of "${path}". Rename or delete it, then try again.`)
+    }
+    await run('restore', '--source=HEAD', '--staged', '--worktree')
+  } else {
+    if (!existsSync(place) && !isExact && (await changes()).length === 0)
+      throw new Error(`could not fully restore ${path}`)
+    await run('reset', 'HEAD').catch(() => {}) // It may never have been added.
     await remove(place)
   }
-  const left = await changes()
-  if (left.length === 0) return
-  const untracked = left.filter((line) => line.startsWith('?? ')).map((line) => line.slice(3))
-  for (const name of untracked) {
-    const entry = await resolveForRemoval(worktree, name)
-    if (entry) await remove(entry)
+  for (const line of await changes()) {
+    const left = line.startsWith('?? ') && (await resolveForRemoval(worktree, line.slice(3)))
+    if (left) await remove(left)
   }
-  if (untracked.length === 0) await (isInHead ? gitOk(worktree, restore, AS_WRITTEN) : remove(place))
   if ((await changes()).length > 0) throw new Error(`could not fully restore ${path}`)
 }

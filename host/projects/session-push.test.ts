@@ -27,7 +27,7 @@ test('a push publishes what is committed, on top of what others have pushed', as
   await commit('Second')
   expect(await push()).toEqual({ success: true })
   expect(gitAs(remote, 'log', '-3', '--format=%s, %an, %cn', 'work').split('\n')).toEqual([
-    'Second, Yara Novak, Yara Novak',
+    'Second, Yara Novak, Orvel',
     'Work of a colleague, Mina, Mina',
     'First, Yara Novak, Yara Novak',
   ])

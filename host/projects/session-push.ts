@@ -9,7 +9,7 @@ import { dirname, join } from 'node:path'
 import type { RequestArgs } from '../bridge'
 import type { BackendAccess } from './backend'
 import { resolveIntegrationCloneUrl } from './clone-credentials'
-import { resolveCommitAuthorIdentity } from './commit-identity'
+import { commitIdentityArgs } from './commit-identity'
 import { git, GitFailure, gitOk, NETWORK_TIMEOUT_MS } from './git'
 import { isGitAuthError, isMissingRemoteRefError, isPushRejectedError } from './git-errors'
 import { gitName } from './git-names'
@@ -18,9 +18,8 @@ import type { InstallationAuth } from './installation-auth'
 import { withInstallationRemote } from './installation-remote'
 import { fetchLargeFiles, pushLargeFiles } from './large-files'
 import { changeFiles } from './one-at-a-time'
-import { ignoreKept, putAside } from './put-aside'
 import { commitIfDirty } from './session-commit'
-import { inWorktree, placeInGit, sessionWorktreePath } from './session-worktree'
+import { inWorktree, isMerging, placeInGit, sessionWorktreePath } from './session-worktree'
 
 const NOT_AUTHENTICATED =
   "Couldn't authenticate with the project's GitHub App installation. Reconnect the Git integration."
@@ -66,17 +65,14 @@ async function pushBranchToRemote(
       await syncRemoteBranchBeforePush(worktree, remote, branch, installation)
       const commit = await headOf(worktree)
       await pushLargeFiles(worktree, remote, commit, installation)
-      await git(worktree, ['push', installation.scrubbedUrl, `${commit}:refs/heads/${branch}`], {
-        installation,
-        timeoutMs: NETWORK_TIMEOUT_MS,
-      })
+      const command = ['push', installation.scrubbedUrl, `${commit}:refs/heads/${branch}`]
+      await askRemote(worktree, branch, installation, command)
       // A push to a bare address leaves git believing that the remote is where it was.
       await gitOk(worktree, ['update-ref', published, commit])
     }
     await push().catch((error) => {
-      const words = gitsWords(error, branch, installation)
-      if (isGitAuthError(words)) throw new Error(NOT_AUTHENTICATED, { cause: error })
-      if (!isPushRejectedError(words)) throw error
+      // Others have pushed a moment ago.
+      if (!isPushRejectedError(gitsWords(error, branch, installation))) throw error
       return push()
     })
     await gitOk(worktree, ['branch', `--set-upstream-to=${remote}/${branch}`, branch])
@@ -91,20 +87,34 @@ async function syncRemoteBranchBeforePush(
   installation: InstallationAuth,
 ): Promise<void> {
   // The worktree stands on a part of its commits.
-  for (const folder of ['rebase-merge', 'rebase-apply'])
-    if (existsSync(await placeInGit(worktree, folder))) throw new Error(REBASING)
+  for (const rebase of ['rebase-merge', 'rebase-apply'])
+    if (existsSync(await placeInGit(worktree, rebase))) throw new Error(REBASING)
   const published = `refs/remotes/${remote}/${branch}`
   try {
-    await git(worktree, ['fetch', remote, `+refs/heads/${branch}:${published}`], { installation })
+    const command = ['fetch', remote, `+refs/heads/${branch}:${published}`]
+    await askRemote(worktree, branch, installation, command)
   } catch (error) {
-    const words = gitsWords(error, branch, installation)
-    if (isMissingRemoteRefError(words)) return
-    if (isGitAuthError(words)) throw error
-    if (!(await gitOk(worktree, ['rev-parse', '--verify', published]))) return
-    throw error
+    if (isMissingRemoteRefError(gitsWords(error, branch, installation))) return
+    const isKnown = await gitOk(worktree, ['rev-parse', '--verify', published])
+    if (isKnown || !(error instanceof GitFailure)) throw error
+    return
   }
   if (await git(worktree, ['rev-list', '-1', `HEAD..${published}`, '--']))
     await takeIn(worktree, published, installation)
+}
+
+async function askRemote(
+  worktree: string,
+  branch: string,
+  installation: InstallationAuth,
+  command: string[],
+): Promise<void> {
+  try {
+    await git(worktree, command, { installation, timeoutMs: NETWORK_TIMEOUT_MS })
+  } catch (error) {
+    const isStranger = isGitAuthError(gitsWords(error, branch, installation))
+    throw isStranger ? new Error(NOT_AUTHENTICATED, { cause: error }) : error
+  }
 }
 
 const headOf = async (worktree: string) => (await git(worktree, ['rev-parse', 'HEAD'])).trim()
@@ -122,17 +132,15 @@ async function takeIn(worktree: string, published: string, installation: Install
     const needed = await placeInGit(place, 'info/sparse-checkout')
     await mkdir(dirname(needed), { recursive: true })
     await writeFile(needed, '.gitattributes')
-    const run = async (...command: string[]) =>
-      git(place, ['-c', 'core.sparseCheckout=true', ...command], { env: await identity(worktree) })
+    const run = (...command: string[]) =>
+      git(place, ['-c', 'core.sparseCheckout=true', ...commitIdentityArgs('', ''), ...command])
     let isTakenOver = false
     while (!isTakenOver) {
       const before = await headOf(worktree)
       await run('reset', '--hard', before)
       // A rebase leaves out merges, with all that was decided or written in them.
       const merges = await git(place, ['rev-list', '--merges', '-1', `${published}..${before}`])
-      await run(...(merges ? ['merge', '--no-edit'] : ['rebase']), published).catch((error) => {
-        throw new Error(CONFLICT, { cause: error })
-      })
+      await run(...(merges ? ['merge', '--no-edit'] : ['rebase']), published).catch(refusedFor(CONFLICT))
       const after = await headOf(place)
       isTakenOver = await changeFiles(worktree, () => takeOver(worktree, before, after))
     }
@@ -148,22 +156,20 @@ async function takeIn(worktree: string, published: string, installation: Install
  */
 async function takeOver(worktree: string, before: string, commit: string): Promise<boolean> {
   if ((await headOf(worktree)) !== before) return false
-  const refused = (error: unknown) => {
-    throw new Error(IN_THE_WAY, { cause: error })
-  }
+  if (await isMerging(worktree)) throw new Error(IN_THE_WAY)
   // Otherwise files count as edited whose dates alone have changed.
   await gitOk(worktree, ['update-index', '-q', '--refresh'])
-  await git(worktree, ['read-tree', '--dry-run', '-m', '-u', 'HEAD', commit]).catch(refused)
-  await keepOverwritten(worktree, commit, 'HEAD', async (entry) => {
-    // Under its new name, the next commit of the session would publish it.
-    await ignoreKept(worktree)
-    await putAside(entry)
-  })
-  await git(worktree, ['reset', '--keep', commit]).catch(refused)
+  await git(worktree, ['read-tree', '--dry-run', '-m', '-u', 'HEAD', commit]).catch(refusedFor(IN_THE_WAY))
+  await keepOverwritten(worktree, commit, 'HEAD')
+  await git(worktree, ['reset', '--keep', commit]).catch(refusedFor(IN_THE_WAY))
   const replaced = (await git(worktree, ['rev-parse', 'ORIG_HEAD'])).trim()
   if (replaced === before) return true
   await git(worktree, ['reset', '--keep', replaced])
   return false
+}
+
+const refusedFor = (reason: string) => (error: unknown) => {
+  throw error instanceof GitFailure && error.isRefusal ? new Error(reason, { cause: error }) : error
 }
 
 /** What git itself says about a failure. The names and ids in it may hold anything, "403" too. */
@@ -174,16 +180,4 @@ function gitsWords(error: unknown, branch: string, { scrubbedUrl }: Installation
     .replaceAll(`/${branch}`, '')
     .replaceAll(`-> ${branch}`, '')
     .replace(/\b[\da-f-]{7,}\b/g, '')
-}
-
-/** Commits that are written anew keep naming whoever made the last one, never the user of the machine. */
-async function identity(worktree: string): Promise<Record<string, string>> {
-  const author = await git(worktree, ['log', '-1', '--format=%an%n%ae']).catch(() => '')
-  const { name, email } = resolveCommitAuthorIdentity(...author.trim().split('\n'))
-  return {
-    GIT_COMMITTER_NAME: name,
-    GIT_COMMITTER_EMAIL: email,
-    GIT_AUTHOR_NAME: name,
-    GIT_AUTHOR_EMAIL: email,
-  }
 }

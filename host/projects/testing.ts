@@ -53,11 +53,12 @@ export function startGitProject(files: Record<string, string> = { 'README.md': '
     default_branch: 'main',
   }
   vi.stubGlobal('fetch', async () => Response.json(credentials))
-  onTestFinished(() => {
+  onTestFinished(async () => {
     vi.unstubAllGlobals()
     vi.unstubAllEnvs()
     vi.restoreAllMocks()
-    rmSync(folder, { recursive: true, maxRetries: 5 })
+    // As long as git-lfs still writes there, a folder is never empty.
+    await vi.waitFor(() => rmSync(folder, { recursive: true, force: true }))
   })
 
   const root = workspaceProjectRoot(ids.workspaceId, ids.projectId)

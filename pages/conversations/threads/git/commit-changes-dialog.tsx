@@ -97,7 +97,11 @@ export function CommitChangesDialog({ target, mode, git, commits }: CommitChange
             <LoadingNote className="px-3 py-2 text-sm">Loading changes…</LoadingNote>
           )}
           {files?.length === 0 && (
-            <p className="px-3 py-2 text-sm text-muted-foreground">No uncommitted changes.</p>
+            <p className="px-3 py-2 text-sm text-muted-foreground">
+              {dirtyCount > 0
+                ? 'No file has changed. A merge may still wait for its commit.'
+                : 'No uncommitted changes.'}
+            </p>
           )}
           {files?.map(({ path, status }) => (
             <div key={path} className="flex h-8 items-center gap-2 px-2 hover:bg-hover">
