@@ -42,7 +42,6 @@ function FlowBuilder({ flowId }: { flowId: string }) {
 
 function OpenedFlowBuilder({ flowId, flow }: { flowId: string; flow: FlowRecord | undefined }) {
   useLinkedRun(flowId)
-  useBuilderKeys()
   const runs = useRunControl(flowId, {
     onInvalidStep: (nodeId) => {
       useFlowBuilderStore.getState().selectNode(nodeId)
@@ -50,6 +49,7 @@ function OpenedFlowBuilder({ flowId, flow }: { flowId: string; flow: FlowRecord 
     },
   })
   const panel = useFlowPanel(runs.isRunning)
+  useBuilderKeys(panel.close)
   const aiPanel = useAiPanel()
   return (
     <div className="flex min-h-0 flex-1 flex-col">

@@ -75,17 +75,28 @@ export function useFitFlowView({ left: coveredLeft, right }: Covered) {
 /** What the canvas shows of itself. As long as it does, nobody has moved it. */
 export class OwnView {
   private view: Viewport | undefined
+  private arrival = 0
 
-  take(view: Viewport | undefined): void {
+  take(view: Viewport | undefined, duration: number): void {
     this.view = view
+    this.arrival = performance.now() + duration
+  }
+
+  /** Where the canvas will be in a moment, if it is on its way. */
+  ahead(now: Viewport): Viewport {
+    return this.view && performance.now() < this.arrival ? this.view : now
   }
 
   /** Also before there is any. */
-  isShown({ x, y, zoom }: Viewport): boolean {
+  isShown(now: Viewport): boolean {
     const { view } = this
+    const { x, y, zoom } = this.ahead(now)
     return !view || (Math.abs(view.x - x) + Math.abs(view.y - y) < 1 && Math.abs(view.zoom - zoom) < 0.001)
   }
 }
+
+/** Whoever goes from card to card must not lose sight of theirs. */
+const isKeyboardOnStep = (): boolean => document.querySelector('[data-step]:focus-visible') !== null
 
 interface FitViewOnLayoutChangeProps {
   layoutDir: LayoutDirection
@@ -117,10 +128,11 @@ export function FitViewOnLayoutChange({ layoutDir, covered, ownView }: FitViewOn
     if (!room) return undefined
     const last = fitted.current?.flowId === flowId ? fitted.current : undefined
     const isTurned = last?.direction !== layoutDir || last.agentEdits !== agentEdits
-    if (!isTurned && (hasPanel || !ownView.isShown(getViewport()))) return undefined
+    const isInUse = hasPanel || isKeyboardOnStep() || !ownView.isShown(getViewport())
+    if (!isTurned && isInUse) return undefined
     const show = (duration: number) => {
       fitted.current = { flowId, agentEdits, direction: layoutDir, room }
-      ownView.take(fit(duration, LEAST_ZOOM))
+      ownView.take(fit(duration, LEAST_ZOOM), duration)
     }
     if (!fitted.current) show(0)
     // The canvas has the cards of another flow or layout a little later.
@@ -141,7 +153,8 @@ export function useRevealNode({ left: coveredLeft, right: coveredRight }: Covere
     (id: string, withNext = false) => {
       const { nodeLookup, width, height } = store.getState()
       if (!nodeLookup.has(id)) return
-      const { x, y, zoom } = getViewport()
+      const now = getViewport()
+      const { x, y, zoom } = ownView.ahead(now)
       const ids = [id, ...(withNext ? [...nodeLookup.keys()].filter((one) => isBranchStubOf(id, one)) : [])]
       const { x: left, y: top, width: across, height: down } = getNodesBounds(ids, { nodeLookup })
       const shift = (start: number, size: number, from: number, to: number) =>
@@ -156,7 +169,7 @@ export function useRevealNode({ left: coveredLeft, right: coveredRight }: Covere
       const moveDown = shift(top * zoom + y, (down + room / 2) * zoom, MARGIN.y, height - EDGE)
       if (!moveAcross && !moveDown) return
       const view = { x: x + moveAcross, y: y + moveDown, zoom }
-      if (ownView.isShown({ x, y, zoom })) ownView.take(view)
+      if (ownView.isShown(now)) ownView.take(view, EASE_MS)
       void setViewport(view, { duration: EASE_MS })
     },
     [getViewport, coveredLeft, coveredRight, ownView, setViewport, store],

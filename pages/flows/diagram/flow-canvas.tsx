@@ -114,23 +114,28 @@ function PickerAtItsPlace({ onAdded }: { onAdded: (step: { id: string }) => void
   return <StepPicker {...position} onPick={pick} onClose={closePicker} />
 }
 
-/** Over the middle of what can be seen. It gives way to the panel at the right only where that would cover it. */
-const Centred = ({
-  covered: { left, right },
-  className,
-  children,
-}: {
+interface CentredProps {
   covered: Covered
   className: string
+  /** Stands at the right end of the same line. */
+  aside?: ReactNode
   children: ReactNode
-}) => (
+}
+
+/** Over the middle of what can be seen. It gives way to what is at its right only where that would cover it. */
+const Centred = ({ covered: { left, right }, className, aside, children }: CentredProps) => (
   <div
     style={{ paddingLeft: left }}
     className={cn('pointer-events-none absolute inset-x-0 z-5 flex justify-center', className)}
   >
     <span className="flex-1" />
     <div className="pointer-events-auto">{children}</div>
-    <span className="flex-1" style={{ minWidth: right }} />
+    <div
+      className="flex min-w-fit flex-1 items-center justify-end *:pointer-events-auto"
+      style={{ paddingRight: right }}
+    >
+      {aside}
+    </div>
   </div>
 )
 
@@ -204,8 +209,8 @@ export function FlowCanvas({
             <FitViewOnLayoutChange layoutDir={direction} covered={covered} ownView={ownView} />
           </ReactFlow>
         </CanvasKeys>
-        {!readOnly && (
-          <Centred covered={covered} className="top-3">
+        <Centred covered={covered} className="top-3" aside={<OutOfSight covered={covered} />}>
+          {!readOnly && (
             <FlowCanvasToolbar
               layoutDir={direction}
               onLayoutDirChange={setChosenDir}
@@ -215,9 +220,8 @@ export function FlowCanvas({
               onAiPanelToggle={onAiPanelToggle}
               covered={covered}
             />
-          </Centred>
-        )}
-        <OutOfSight covered={covered} />
+          )}
+        </Centred>
         {(isLocked || hasRun) && (
           <Centred covered={covered} className="bottom-4">
             {isLocked ? <LockNotice /> : <RunBanner />}

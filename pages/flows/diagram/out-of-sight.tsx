@@ -63,12 +63,7 @@ export function OutOfSight({ covered }: { covered: Covered }) {
     void setViewport({ ...view, [axis]: view[axis] + move }, { duration: EASE_MS })
   }
   return (
-    <Button
-      size="sm"
-      onClick={go}
-      style={{ right: covered.right + 12 }}
-      className="absolute top-4 z-5 bg-surface-raised shadow-raised"
-    >
+    <Button size="sm" onClick={go} className="mx-3 bg-surface-raised shadow-raised">
       {countText(most, 'more step')}
       {side.icon}
     </Button>

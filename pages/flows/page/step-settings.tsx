@@ -71,15 +71,19 @@ export function StepSettings() {
       key={`${node.id} ${agentEdits}`}
       ref={settings}
       disabled={isReadOnly}
-      onKeyDown={({ key, target, currentTarget, defaultPrevented, nativeEvent }) => {
+      onKeyDown={(event) => {
+        const { key, target, currentTarget, defaultPrevented, nativeEvent } = event
         // What opens from a field has Escape for itself.
         if (
           key === 'Escape' &&
           !defaultPrevented &&
           !nativeEvent.isComposing &&
           currentTarget.contains(target as Node)
-        )
+        ) {
+          // The next one closes the settings.
+          event.preventDefault()
           focusStep(node.id)
+        }
       }}
       className="flex min-w-0 flex-col gap-4 p-4"
     >

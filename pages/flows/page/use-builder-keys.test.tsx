@@ -10,7 +10,7 @@ import { useBuilderKeys } from './use-builder-keys'
 const store = () => useFlowBuilderStore.getState()
 
 function Cards() {
-  useBuilderKeys()
+  useBuilderKeys(() => {})
   const nodes = useFlowBuilderStore((state) => state.graph.nodes)
   return nodes.map(({ id }) => (
     <button key={id} type="button" data-step={id}>
@@ -42,7 +42,7 @@ it('Delete takes the step that the keyboard is on, else the selected one, and go
 
 it('leaves the step alone while the keyboard is on a choice or a button, or was taken from a text by a click', () => {
   function Settings() {
-    useBuilderKeys()
+    useBuilderKeys(() => {})
     return (
       <>
         <fieldset>

@@ -14,11 +14,12 @@ const FIELDS = [
 const isNowhere = (focused: Element): boolean =>
   focused === document.body && !document.getSelection()?.anchorNode
 
-/** Takes back what an agent changed, and deletes a step. Fields keep their own keys. */
-function press(event: KeyboardEvent): void {
+/** Takes back what an agent changed, deletes a step, and closes what lies over the flow. Fields keep their own keys. */
+function press(event: KeyboardEvent, closePanel: () => void): void {
   const { key, target, defaultPrevented, metaKey, ctrlKey, shiftKey } = event
   const focused = target instanceof Element ? target : document.body
   if (defaultPrevented || focused.closest(FIELDS)) return
+  if (key === 'Escape') closePanel()
   const { graph, selectedNodeId, canUndo, undo, readOnly } = useFlowBuilderStore.getState()
   if (readOnly) return
   if ((metaKey || ctrlKey) && !shiftKey && shortcutLetter(event) === 'z' && canUndo()) {
@@ -36,4 +37,5 @@ function press(event: KeyboardEvent): void {
   }
 }
 
-export const useBuilderKeys = (): void => useWindowEvent('keydown', press)
+export const useBuilderKeys = (closePanel: () => void): void =>
+  useWindowEvent('keydown', (event) => press(event, closePanel))

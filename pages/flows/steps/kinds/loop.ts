@@ -14,7 +14,7 @@ export const loopStep: StepKind = {
   },
   offer: {
     id: 'loop',
-    description: 'Iterate over an array (body + done branches)',
+    description: 'Run steps once for each item of a list',
     category: 'utility',
     config: () => ({ items: '' }),
   },

@@ -4,20 +4,17 @@ import { isBlank, outputObject, type StepKind } from '../step-kind'
 
 /** What each destination is called, and needs to be found. */
 const DESTINATIONS = new Map([
-  ['dm', { label: 'Direct message', fields: ['dm_id'], missing: 'DM id is required' }],
-  ['topic', { label: 'Channel', fields: ['topic_id'], missing: 'Channel id is required' }],
+  ['dm', { label: 'Direct message', fields: ['dm_id'], missing: 'Choose whom to write to' }],
+  ['topic', { label: 'Channel', fields: ['topic_id'], missing: 'Choose a channel' }],
   [
     'agent_session',
     {
       label: 'Existing agent session',
       fields: ['session_id', 'thread_id'],
-      missing: 'Session id or thread id is required',
+      missing: 'Choose a thread',
     },
   ],
-  [
-    'new_agent_session',
-    { label: 'New agent session', fields: ['project_id'], missing: 'Project id is required' },
-  ],
+  ['new_agent_session', { label: 'New agent session', fields: ['project_id'], missing: 'Choose a project' }],
 ])
 
 function checkDestination(config: JsonRecord): string[] {
