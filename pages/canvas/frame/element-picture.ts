@@ -15,8 +15,9 @@ export async function pictureOf(element: Element): Promise<string> {
 
 /** Its parts share what they refer to, and their places. */
 function drawingAround(element: Element): SVGSVGElement | null {
-  const own = element instanceof SVGElement ? (element.ownerSVGElement ?? element) : null
-  return own !== null && own !== element ? drawingAround(own) : own instanceof SVGSVGElement ? own : null
+  let around = element
+  while (around instanceof SVGElement && around.ownerSVGElement) around = around.ownerSVGElement
+  return around instanceof SVGSVGElement ? around : null
 }
 
 /** With the styles that it has here, wherever they come from. */
