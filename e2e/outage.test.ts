@@ -36,7 +36,8 @@ it('fetches what one lost request has left out, without a word to the browser', 
   const page = await app.enter()
   await page.getByRole('heading', { name: 'What can I help with?' }).waitFor()
   // Nothing tells the page that it is offline, nor that it no longer is.
-  await page.route('**/assets/flows-*.js', (route) => route.abort())
+  await page.route(/\/assets\/(flows|inbox-connection)-.*js$/, (route) => route.abort())
+  await page.reload()
   await page.getByRole('link', { name: 'Flows' }).click()
   await page.getByText("This couldn't be loaded.").waitFor()
   await page.getByRole('link', { name: 'Home' }).click()
@@ -47,6 +48,7 @@ it('fetches what one lost request has left out, without a word to the browser', 
   await page.unrouteAll()
   await page.getByRole('heading', { name: 'Flows' }).waitFor()
   expect(await page.getByText("This couldn't be loaded.").count()).toBe(0)
+  await page.getByRole('button', { name: /^Notifications, / }).waitFor()
 })
 
 it('shows in an open channel what has happened to it while the line was gone', async () => {

@@ -1,4 +1,10 @@
-import { type ComponentType, type ReactNode, useEffect, useState } from 'react'
+import { type ReactNode, Suspense, useEffect, useState } from 'react'
+import { later } from '@/ui/later'
+
+const InboxConnection = later(() => import('./inbox-connection'), 'InboxConnection', {
+  isExpected: false,
+  frame: () => null,
+})
 
 /** Begins when the page has something to show: nothing on it waits for the inbox. */
 const whenIdle = (work: () => void): (() => void) => {
@@ -12,21 +18,16 @@ const whenIdle = (work: () => void): (() => void) => {
 
 /** Keeps the notification inbox of the signed-in user open beside the workspace's pages. */
 export function NovuNotificationProvider({ children }: { children: ReactNode }) {
-  const [Connection, setConnection] = useState<ComponentType>()
-  useEffect(
-    () =>
-      whenIdle(() => {
-        import('./inbox-connection').then(
-          ({ InboxConnection }) => setConnection(() => InboxConnection),
-          (error: unknown) => console.error('[novu] the inbox could not be loaded', error),
-        )
-      }),
-    [],
-  )
+  const [isIdle, setIsIdle] = useState(false)
+  useEffect(() => whenIdle(() => setIsIdle(true)), [])
   return (
     <>
       {children}
-      {Connection && <Connection />}
+      {isIdle && (
+        <Suspense>
+          <InboxConnection />
+        </Suspense>
+      )}
     </>
   )
 }

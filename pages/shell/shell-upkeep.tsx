@@ -7,6 +7,7 @@ import { fetchExpected } from '@/ui/later'
 import { unsentNow } from '@/core/stores/drafts'
 import { useLatest } from '@/core/use-latest'
 import { useUnreadCount } from '@/notifications/inbox'
+import { untilFetched } from '@/core/until-fetched'
 import { useActiveAgentHosts } from './active-agent-hosts'
 import { useDesktopTrayBridge } from './desktop-bridges'
 import { useRunsElsewhere } from './lists/use-runs-elsewhere'
@@ -36,9 +37,8 @@ function useUnsentMessages(areListed: boolean, listed: () => readonly WrittenIn[
     const isUnsent = unsentNow(userKeyOf(authState.getState().dbUser))
     const conversations = latest()().filter(({ session_id: id }) => isUnsent(id))
     if (conversations.length === 0) return
-    import('@/chat/engine/first-message').then(
-      ({ sendWritten }) => conversations.forEach(sendWritten),
-      (error: unknown) => console.warn('[Dashboard] Unsent messages have to wait:', error),
+    void untilFetched(() => import('@/chat/engine/first-message')).then(({ sendWritten }) =>
+      conversations.forEach(sendWritten),
     )
   }, [areListed, latest])
 }

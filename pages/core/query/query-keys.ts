@@ -50,6 +50,8 @@ export const queryKeys = {
   account: {
     /** With its workspaces. The account provider keeps it, not the cache. */
     user: () => ['account', 'user'],
+    /** How old that is. */
+    rights: (workspace: Id) => data<true>('account', workspace, 'rights'),
     security: () => answer<typeof securityApi.getOverview>('account', 'security'),
   },
   oauth: {

@@ -6,6 +6,7 @@ import { useRunUpdatedInvalidation } from './run-updates'
 import { clearThreadMarks } from '@/workspace/lists/thread-marks'
 import { useCallEvents } from './use-call-events'
 import { useDmsUpkeep } from './use-dms-upkeep'
+import { useFreshAccount } from './use-fresh-account'
 import { useMissedChanges } from './use-missed-changes'
 import { useNewcomers } from './use-newcomers'
 import { useThreadEvents } from './use-thread-events'
@@ -25,6 +26,7 @@ export function useShellLists(selectedProjectId: string | null): boolean {
   useCallEvents()
   useDmsUpkeep(dmId)
   useMissedChanges()
+  useFreshAccount()
   useNewcomers()
   useEffect(() => clearThreadMarks, [])
   return useThreadLoads(selectedProjectId)
