@@ -35,6 +35,9 @@ class ByEnvironment extends BaseSequencer {
   }
 }
 
+/** Random days of the built application, which run with the scenarios. */
+const IN_A_BROWSER = 'chance/pages.test.ts'
+
 export default defineConfig({
   test: {
     sequence: { sequencer: ByEnvironment },
@@ -46,6 +49,7 @@ export default defineConfig({
           name: 'unit',
           expect: { poll: { timeout: 10_000 } },
           include: ['{host,pages,practice,scripts,chance}/**/*.test.{ts,tsx}'],
+          exclude: [IN_A_BROWSER],
           pool: 'threads',
           isolate: false,
         },
@@ -55,7 +59,7 @@ export default defineConfig({
         test: {
           ...patience,
           name: 'scenarios',
-          include: ['e2e/**/*.test.ts'],
+          include: ['e2e/**/*.test.ts', IN_A_BROWSER],
           // Each has browsers of its own.
           maxWorkers: '50%',
           sequence: { groupOrder: 1 },

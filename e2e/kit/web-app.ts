@@ -47,8 +47,8 @@ export const startWebApp = async (given?: PracticeWorkspace) => {
 
   return {
     practice,
-    /** A window of its own, without any memory of the others. */
-    newPage: () => newPage(),
+    /** A window of its own, without any memory of the others unless it is given one. */
+    newPage,
     /** The same for somebody who is at work in Northwind; for Yara unless told otherwise. */
     enter: async (email = practice.sampleAccounts[0]!.email): Promise<Page> => {
       const memory = signedIn.get(email)
@@ -64,6 +64,7 @@ export const startWebApp = async (given?: PracticeWorkspace) => {
     },
     /** The practice workspace as it was at first; whoever has signed in has to do so again. */
     reset: async () => {
+      signedIn.clear()
       await pull('reset')
     },
     pull,

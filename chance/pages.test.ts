@@ -1,0 +1,85 @@
+import { startPracticeWorkspace } from '@practice/workspace/server'
+import { createTwoFilesPatch } from 'diff'
+import { afterAll, expect, it } from 'vitest'
+import { PATIENCE_MS } from '../e2e/kit/patience'
+import { startWebApp } from '../e2e/kit/web-app'
+import { colleague } from './pages/colleague'
+import { letTimePass, LINES, playedNow, PlayedWindow } from './pages/played-window'
+import { playRuns } from './play-runs'
+
+const practice = await startPracticeWorkspace({ agentPace: 0, now: playedNow })
+const app = await startWebApp(practice)
+afterAll(async () => {
+  await app.stop()
+  await practice.close()
+})
+
+/** Time for a window to find out that its line is back, and to catch up. */
+async function rest(...windows: PlayedWindow[]): Promise<void> {
+  for (let looks = 0; looks < 4; looks += 1) {
+    await letTimePass(windows, 15)
+    await windows[0]!.page.waitForTimeout(200)
+  }
+}
+
+it(
+  'shows, whatever it has lived through, what a new window shows at the same address',
+  playRuns([1, 2], async (run) => {
+    await app.closePages()
+    await app.reset()
+    const page = await app.enter('mina@northwind.example')
+    const window = await PlayedWindow.open(page, app, '/')
+    await page.getByTitle('Storefront').waitFor()
+    const yara = await colleague(run, practice)
+    const comesBack = run.happens(0.5)
+
+    for (let steps = 6 + run.below(14); steps > 0; steps -= 1) {
+      const step = run.weighted({ work: 10, go: 5, line: 4, lose: 2, time: 2, moment: 3 })
+      if (step === 'work') run.log(`Yara: ${await yara.work(!comesBack)}`)
+      if (step === 'go') {
+        const path = yara.anAddress()
+        run.log(`Mina goes to ${path}`)
+        await window.goTo(path)
+      }
+      if (step === 'line') {
+        const line = run.oneOf(LINES)
+        run.log(`Her line is ${line}`)
+        await window.setLine(line)
+      }
+      if (step === 'lose') {
+        const what = run.oneOf([/\/assets\//, /\/api\//])
+        run.log(`The next request for ${what} gets lost`)
+        window.loseNext(what)
+      }
+      if (step === 'time') {
+        const seconds = run.oneOf([5, 20, 60])
+        run.log(`${seconds} seconds pass`)
+        await letTimePass([window], seconds)
+      }
+      if (step === 'moment') await page.waitForTimeout(run.below(500))
+    }
+    window.loseNext(null)
+    await window.setLine('good')
+    await rest(window)
+    if (comesBack) {
+      run.log('Mina comes back after ten minutes')
+      await window.comeBackAfter(600)
+    }
+
+    run.log(`She looks at ${window.path()}`)
+    const memory = await page.context().storageState()
+    const newWindow = await PlayedWindow.open(await app.newPage(memory), app, window.path())
+    const end = Date.now() + PATIENCE_MS
+    let difference: string
+    do {
+      await rest(window, newWindow)
+      const [old, fresh] = [await window.content(), await newWindow.content()]
+      difference =
+        old === fresh
+          ? ''
+          : createTwoFilesPatch('new window', 'old window', fresh, old, '', '', { context: 2 })
+    } while (difference && Date.now() < end)
+    run.log(difference)
+    expect(difference).toBe('')
+  }),
+)
