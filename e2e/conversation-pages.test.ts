@@ -1,8 +1,9 @@
 /** The pages on which people talk with agents and with each other, as their users go about them. */
 import { stableId } from '@practice/workspace/world'
-import type { Locator, Page } from 'playwright-core'
+import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { openAgentThread } from './kit/agent-thread'
+import { pressOn } from './kit/message-bar'
 import { sharedWebApp } from './kit/shared-web-app'
 
 const app = await sharedWebApp()
@@ -16,19 +17,6 @@ async function write(page: Page, text: string): Promise<void> {
   await page.keyboard.type(text)
   await page.keyboard.press('Enter')
 }
-
-/** Presses a button of the bar that shows while the pointer is on the message, which may still move. */
-const pressOn = (message: Locator, name: string) =>
-  expect
-    .poll(async () => {
-      await message.hover()
-      const button = message.getByRole('button', { name, exact: true })
-      return button.click({ timeout: 3_000 }).then(
-        () => 'pressed',
-        () => 'missed',
-      )
-    })
-    .toBe('pressed')
 
 test('a first message makes one agent, whose changes are committed and reviewed', async () => {
   const page = await app.enter()

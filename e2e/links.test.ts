@@ -1,6 +1,7 @@
 /** Links lead to the workspace in which they were made, whoever opens them and wherever that person is. */
 import type { Page } from 'playwright-core'
 import { expect, it } from 'vitest'
+import { pressOn } from './kit/message-bar'
 import { signIn } from './kit/sign-in'
 import { sharedWebApp } from './kit/shared-web-app'
 
@@ -56,4 +57,31 @@ it('says so to somebody outside of the workspace, and lets them go on as somebod
   await page.getByRole('button', { name: 'Go on as Yara Olsen' }).click()
   await tile(page, 'Lumen Labs').waitFor()
   expect(new URL(page.url()).pathname).toBe('/flows')
+})
+
+it('copies links of messages and calls that lead people of another workspace there', async () => {
+  const page = await app.enter()
+  await page.context().grantPermissions(['clipboard-read', 'clipboard-write'])
+  await page.getByTitle('launch').click()
+  const message = page.locator('[data-message-id]', { hasText: 'The size chart is done too.' })
+  await pressOn(message, 'Forward message')
+  await page.getByRole('button', { name: 'Copy link' }).click()
+  await page.getByRole('button', { name: 'Copied' }).waitFor()
+  const copied = await page.evaluate(() => navigator.clipboard.readText())
+  await page.keyboard.press('Escape')
+
+  const [call] = await Promise.all([
+    page.waitForEvent('popup'),
+    page.getByRole('button', { name: 'Start jam' }).click(),
+  ])
+  const ofCall = await call.getByLabel('Link to this jam').inputValue()
+
+  await goToHarbor(page)
+  await page.goto(copied)
+  await message.waitFor()
+  await tile(page, 'Harbor Supply').click()
+  await searchOf(page, 'Harbor Supply').first().waitFor()
+  await page.goto(ofCall)
+  await page.getByText("You're already in this meeting.").waitFor()
+  expect(new URL(page.url()).pathname).toMatch(/^\/jam\/topics\//)
 })
