@@ -19,6 +19,7 @@ export class ConversationDay {
   /** What people have written, by the beginning that no correction changes. */
   readonly written: string[] = []
   private lastWriter: PlayedScreen | null = null
+  private texts = 0
   /** Texts whose files are on their way. */
   private readonly uploading = new Map<string, PlayedScreen>()
   private readonly browser: PlayedBrowser
@@ -35,6 +36,7 @@ export class ConversationDay {
     this.log(JSON.stringify({ ...manners, ...this.delivery, ...this.requests }))
     this.service = new PlayedService(this.time, run, manners, this.log)
     this.agent = new PlayedAgent(this.service, this.time, run, this.log)
+    this.service.refusing = run.oneOf([0, 0, 0.1])
     const clockError = run.happens(0.2) ? (run.below(4) - 2) * HOUR : 0
     this.browser = new PlayedBrowser(this.time, run.seed, this.log, clockError)
   }
@@ -83,8 +85,10 @@ export class ConversationDay {
   /** People do write the same words twice. From two windows at once, nobody could tell which of them was lost. */
   private newText(writer: PlayedScreen | null): string {
     const { run, written } = this
-    const isAgain = written.length > 0 && writer === this.lastWriter && run.happens(0.1)
-    const text = isAgain ? written.at(-1)! : `Message ${written.length + 1}.`
+    // Written again, what couldn't be sent is the same message.
+    const mayBeAgain = written.length > 0 && !writer?.messages.some(({ isUnsent }) => isUnsent)
+    const isAgain = mayBeAgain && writer === this.lastWriter && run.happens(0.1)
+    const text = isAgain ? written.at(-1)! : `Message ${(this.texts += 1)}.`
     this.lastWriter = writer
     written.push(text)
     return text
@@ -136,6 +140,7 @@ export class ConversationDay {
       void screen.engine.operations.stopAgentRun()
     },
     allow: (screen: PlayedScreen) => void screen.allow(),
+    sendAgain: (screen: PlayedScreen) => screen.sendAgain(),
     lose: (screen: PlayedScreen) => {
       this.log(`${screen.window.name}: line breaks`)
       screen.line.lose()
@@ -181,6 +186,7 @@ export class ConversationDay {
         react: 1,
         stop: 0.5,
         allow: 3,
+        sendAgain: 0.5,
         lose: 2,
         fallSilent: 1,
         outage: 0.5,
@@ -199,6 +205,7 @@ export class ConversationDay {
     this.log('all is well from now on')
     Object.assign(this.delivery, { lost: 0, late: 0, twice: 0 })
     this.requests.failing = 0
+    this.service.refusing = 0
     if (screens.length === 0) await this.openScreen()
     await time.pass(120_000)
     for (const screen of screens) {
@@ -208,6 +215,7 @@ export class ConversationDay {
     await time.pass(60_000)
     // Some minutes longer than the agent needs, who may wait for a person.
     for (let minute = 0, quiet = 0; minute < 60 && quiet < 5; minute++) {
+      screens[0]!.sendAgain()
       void screens[0]!.allow()
       await time.pass(60_000)
       quiet = this.agent.isIdle ? quiet + 1 : 0

@@ -39,6 +39,8 @@ export class PlayedAgent {
   }
 
   private goOn = () => {}
+  /** Before a tool or behind it. */
+  private lastWords = ''
 
   private begin(): void {
     const { dice, service, time } = this
@@ -79,7 +81,7 @@ export class PlayedAgent {
     turn.stop()
     const calls = service.toolCalls.filter(({ status }) => status === 'waiting_approval')
     for (const call of calls) service.changeCall(call, { status: 'denied', viewer_actions: [] })
-    answer.content = (service.streamSnapshot()?.content ?? answer.content).trim()
+    answer.content = this.lastWords.trim()
     service.tell({ type: 'agent_end', data: { message_id: answer.id, success: false, status: 'stopped' } })
     service.setStatus(question, 'done')
     service.setStatus(answer, 'stopped')
@@ -92,6 +94,7 @@ export class PlayedAgent {
     const { service, dice, time } = this
     const { manners } = service
     let text = ''
+    this.lastWords = ''
     service.streamSnapshot = () =>
       answer.status === 'processing' ? { message_id: answer.id, content: text } : null
     const tell = (type: string, data: Frame = {}) => {
@@ -129,6 +132,7 @@ export class PlayedAgent {
       }
       const content = dice.oneOf(WORDS)
       text += content
+      this.lastWords = text
       tell('agent_message', { content, delta: true })
       yield false
     }

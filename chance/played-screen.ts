@@ -107,6 +107,10 @@ export class PlayedScreen {
     })
   }
 
+  sendAgain(): void {
+    for (const row of this.messages) if (row.isUnsent) this.engine!.operations.sendAgain(row.id)
+  }
+
   async allow(): Promise<void> {
     const engine = this.engine!
     const details = this.messages.flatMap(({ toolDetails = [] }) => toolDetails)

@@ -59,6 +59,8 @@ export class PlayedService {
   readonly toolCalls: Frame[] = []
   /** It takes connections, and stores nothing. */
   isFull = false
+  /** How much of what it is told it takes for too much. */
+  refusing = 0
   /** What an agent has said so far, for a page that comes in mid-sentence. */
   streamSnapshot: () => { message_id: string; content: string } | null = () => null
   onQuestion = (): void => {}
@@ -93,6 +95,7 @@ export class PlayedService {
         break
       case 'message':
         if (this.isFull) from.breakOff()
+        else if (this.dice.happens(this.refusing)) from.tell({ type: 'error', message: 'Try again later.' })
         else this.take(frame)
         break
       case 'reaction_toggle':

@@ -97,6 +97,19 @@ describe('questions', () => {
     expect(Object.keys(localStorage).filter((key) => key.includes('answers'))).toEqual([])
   })
 
+  it('are the user’s own also where the record names nobody, and tells them in other words', () => {
+    playBackend({ [RESPOND]: () => new Promise<never>(() => {}) })
+    const card = showCard(askWith(THREE.questions[2]!), (policy) => (
+      <PlaceOfConversation draftKey="draft">
+        <AskCard policy={policy} />
+      </PlaceOfConversation>
+    ))
+    fireEvent.change(screen.getByRole('textbox'), { target: { value: 'Because of the rain' } })
+    press('Submit')
+    card.hear({ ...DONE, result_summary: 'It rains' })
+    expect(localStorage.getItem('draft')).toBeNull()
+  })
+
   it('that stand alone are answered in both forms', async () => {
     const { written } = playBackend({ [RESPOND]: DONE })
     show(THREE.questions[1]!)

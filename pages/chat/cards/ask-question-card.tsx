@@ -164,7 +164,9 @@ function Questions({
     setSubmitting(true)
     const response = values.length === 1 ? { answer: values[0], answers: values } : { answers: values }
     setFailure(null)
+    keep({ isHandedIn: true })
     const failed = await respondToAsk(policy, response, callbacks)
+    if (failed) keep({ isHandedIn: false })
     if (failed?.isTimeout)
       setFailure(`Request timed out after ${ASK_RESPONSE_TIMEOUT_MS / 1000}s — try again.`)
     else if (failed) setFailure(messageOf(failed.error, 'Failed to submit answer.'))

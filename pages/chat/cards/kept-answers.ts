@@ -35,15 +35,18 @@ interface Answering {
   answers: Answers
   /** The place of the question that is shown. */
   step: number
+  /** On its way to the agent, or there. */
+  isHandedIn?: boolean
 }
 
 function readAnswering(key: string | null): Answering {
-  const { step, ...answers } = key ? readStoredRecord('localStorage', key) : {}
+  const { step, isHandedIn, ...answers } = key ? readStoredRecord('localStorage', key) : {}
   return {
     answers: Object.fromEntries(
       Object.entries(answers).map(([place, answer]) => [Number(place), answerOf(answer)]),
     ),
     step: typeof step === 'number' ? step : 0,
+    isHandedIn: isHandedIn === true,
   }
 }
 
@@ -62,7 +65,8 @@ export function useKeptAnswers(
   const change = (change: Partial<Answering>) => {
     const next = { ...answering, ...change }
     setAnswering(next)
-    if (key) writeStoredValue('localStorage', key, { ...next.answers, step: next.step })
+    const { answers, ...rest } = next
+    if (key) writeStoredValue('localStorage', key, { ...answers, ...rest })
   }
   const forget = () => {
     if (key) writeStored('localStorage', key, null)
@@ -94,10 +98,15 @@ export function useAnswersForgotten(policy: ToolCallPolicy, given = ''): void {
   const key = useAnswersKey(tool_call_id)
   const { draftKey } = useConversationPlace()
   const { dbUser } = useAuth()
-  const isOwn = status !== 'failed' && isUser(dbUser, decision_by_user_id)
+  const isNamed = Boolean(decision_by_user_id)
+  const isNamedOwn = isUser(dbUser, decision_by_user_id)
+  const hasFailed = status === 'failed'
   useEffect(() => {
     if (!key) return
-    const texts = Object.values(readAnswering(key).answers)
+    const { answers, isHandedIn } = readAnswering(key)
+    // Not every service names who has answered.
+    const isOwn = !hasFailed && (isNamed ? isNamedOwn : isHandedIn)
+    const texts = Object.values(answers)
       .flatMap(({ customText, textAnswer }) => [customText.trim(), textAnswer.trim()])
       .filter((text) => !given.includes(text))
     if (texts.length > 0 && !isOwn) {
@@ -107,5 +116,5 @@ export function useAnswersForgotten(policy: ToolCallPolicy, given = ''): void {
       if (!readStored('localStorage', draftKey)?.includes(text)) keepUnsentText(draftKey, text)
     }
     writeStored('localStorage', key, null)
-  }, [key, draftKey, isOwn, given])
+  }, [key, draftKey, isNamed, isNamedOwn, hasFailed, given])
 }

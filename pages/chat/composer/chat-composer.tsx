@@ -25,6 +25,7 @@ import { useIntegrationLogos } from '@/integrations/use-integration-logos'
 import { useWorkspaceSkills } from '@/skills/skills-list'
 import { NOBODY } from '@/ui/members'
 import { cn } from '@/ui/cn'
+import { Spinner } from '@/ui/spinner'
 import { FailureNote } from '@/ui/states'
 import { composerTextClass } from '@/ui/text-styles'
 import type { ContextUsage } from '../engine/message/chat-message'
@@ -110,6 +111,7 @@ export interface ComposerEdit {
   messageId: string
   /** Why it could not be changed. */
   error?: string | null
+  isSaving?: boolean
 }
 
 const NO_SKILLS: readonly WorkspaceSkill[] = []
@@ -128,10 +130,16 @@ const DropHint = () => (
   </div>
 )
 
-const EditHeader = ({ kind, error }: ComposerEdit) => (
+const EditHeader = ({ kind, error, isSaving }: ComposerEdit) => (
   <div className="flex items-center gap-2 px-4 pt-2.5 text-sm text-muted-foreground">
     <Pencil className="size-3.5" />
     {kind === 'sent' ? 'Editing message' : 'Editing queued message'}
+    {isSaving && (
+      <output className="ml-auto flex animate-[veil-in_150ms_300ms_both] items-center gap-1.5">
+        <Spinner label="" className="size-3.5" />
+        Saving…
+      </output>
+    )}
     {error && (
       <span role="alert" className="ml-auto max-w-2/3 text-danger">
         {error}

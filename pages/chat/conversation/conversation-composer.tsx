@@ -160,8 +160,10 @@ export function ConversationComposer({
   ): SubmitAnswer | Promise<SubmitAnswer> => {
     event.preventDefault()
     const text = given.trim()
+    // The next save of a waiting message would know nothing of the files that this one adds.
+    if (edit?.isSaving && edit.kind === 'queued') return 'not taken'
     if (edit?.kind === 'sent') {
-      void saveSentEdit(edit, text)
+      void correction.save(edit, () => saveSentEdit(edit, text))
       return undefined
     }
     if (!text && files.length === 0) return 'not taken'
@@ -183,7 +185,9 @@ export function ConversationComposer({
           if (!isThere) setDraft(joinTexts(latestDraft(), text))
         },
       }
-      return updateQueuedMessage(conversation, change).then((isDone) => (isDone ? undefined : 'not taken'))
+      return correction
+        .save(edit, () => updateQueuedMessage(conversation, change))
+        .then((isDone) => (isDone ? undefined : 'not taken'))
     }
     const sending = onSend(text, files)
     clearDraft(sending)
@@ -230,7 +234,7 @@ export function ConversationComposer({
         isStopping={isStopping}
         contextUsage={contextUsage}
         edit={edit}
-        onCancelEdit={correction.end}
+        onCancelEdit={correction.cancel}
         headerSlot={edit ? null : headerSlot}
       />
     </ChatComposerDock>

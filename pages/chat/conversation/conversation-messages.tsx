@@ -54,7 +54,7 @@ export function ConversationMessages({
   const { engine, threadId, orgUsers, currentUserId } = conversation
   const state = useChatEngineState(engine, (state) => state)
   const { messages, isProcessing, isLoadingHistory } = state
-  const { loadOlderMessages, toggleReaction, dismissGroupMentionNotice } = engine.operations
+  const { loadOlderMessages, toggleReaction, sendAgain, dismissGroupMentionNotice } = engine.operations
   const policyCallbacks = useMemo(() => {
     const { applyToolCallSnapshot, startProcessing } = engine.operations
     return { onToolCallUpdated: applyToolCallSnapshot, onDecisionSubmitted: () => startProcessing() }
@@ -116,6 +116,7 @@ export function ConversationMessages({
           lastReadAt={lastReadAt}
           highlightMessageId={highlightId}
           onToggleReaction={toggleReaction}
+          onSendAgain={sendAgain}
           groupMentionNotices={state.groupMentionNotices}
           onDismissGroupMentionNotice={dismissGroupMentionNotice}
         />

@@ -326,7 +326,10 @@ test('gives back a refused correction beside a new message that holds the same l
   act(() => backend.lose())
 })
 
-test('keeps a new message while the files for a waiting one are still being stored', async () => {
+test.each([
+  ['is saved once with its new file, however often one presses Enter', 'Enter', [['k']]],
+  ['stays as it was for whoever thinks better of it while its file is being stored', 'Escape', []],
+])('a waiting message %s', async (_what, key, saved) => {
   const waiting = { role: 'user', content: 'The cart', timestamp: 1, status: 'queued', sender_user_id: 'me' }
   let store = (_answer: { keys: string[] }) => {}
   vi.spyOn(chatFilesApi, 'uploadChatFiles').mockReturnValue(new Promise((resolve) => (store = resolve)))
@@ -339,14 +342,33 @@ test('keeps a new message while the files for a waiting one are still being stor
   fireEvent.drop(field, { dataTransfer })
   await screen.findByText('notes.txt')
   await act(async () => fireEvent.keyDown(field, { key: 'Enter' }))
-  fireEvent.keyDown(field, { key: 'Escape' })
-  await act(async () => {
-    field.textContent = 'Something else'
-    fireEvent.input(field)
-  })
+  expect(screen.getByText('Saving…')).toBeTruthy()
+  await act(async () => fireEvent.keyDown(field, { key }))
   await act(async () => store({ keys: ['k'] }))
-  await waitFor(() => expect(update).toHaveBeenCalled())
-  expect(field.textContent).toBe('Something else')
+  await waitFor(() => expect(screen.queryByText(/^Editing/)).toBeNull())
+  await nextFrame()
+  expect(update.mock.calls.map(([, , media]) => media)).toEqual(saved)
+  // Whoever thinks better of it has the file still before them.
+  for (const button of screen.queryAllByRole('button', { name: /^Remove/ })) fireEvent.click(button)
+  act(() => backend.lose())
+})
+
+test('a correction that waits for the stored messages is dropped with Escape', async () => {
+  const stored = { id: uuid(1), role: 'user', content: 'Helo', timestamp: 1, status: 'done' }
+  keepCorrection({ messageId: uuid(1), before: 'Helo', written: 'Hello' })
+  const edit = vi.spyOn(messagesApi, 'edit').mockResolvedValue(null)
+  const backend = showPanel([stored])
+  await screen.findByText('Editing message')
+  const field = screen.getByRole('textbox', { name: /^Describe/ })
+  let answer = () => {}
+  vi.mocked(messagesApi.listByThread).mockReturnValue(
+    new Promise((resolve) => (answer = () => resolve({ messages: [stored] }))),
+  )
+  await act(async () => fireEvent.keyDown(field, { key: 'Enter' }))
+  await act(async () => fireEvent.keyDown(field, { key: 'Escape' }))
+  await act(async () => answer())
+  await nextFrame()
+  expect(edit).not.toHaveBeenCalled()
   act(() => backend.lose())
 })
 

@@ -39,6 +39,8 @@ async function firstAbandoned(keys: readonly string[]): Promise<string | undefin
 export class MessageCorrection extends Subscribable {
   private state: Correction | null = null
   private prefix: string | null = null
+  /** The message whose save nobody wants any more. */
+  private givenUp: string | null = null
 
   constructor(private readonly engine: ChatEngine) {
     super()
@@ -118,6 +120,23 @@ export class MessageCorrection extends Subscribable {
     this.engine.operations.cancelEditingQueued()
   }
 
+  /** Its writer wants none of it, what is being saved included. */
+  readonly cancel = (): void => {
+    this.givenUp = this.state?.messageId ?? null
+    this.end()
+  }
+
+  /** Its writer sees that it goes on. */
+  async save<Result>({ messageId }: Correction, work: () => Promise<Result>): Promise<Result> {
+    this.givenUp = null
+    this.change(messageId, () => ({ isSaving: true, error: undefined }))
+    try {
+      return await work()
+    } finally {
+      this.change(messageId, () => ({ isSaving: false }))
+    }
+  }
+
   /**
    * Another window has ended it: what it had been at first must not replace what was saved. What has gone on here is
    * kept.
@@ -132,15 +151,16 @@ export class MessageCorrection extends Subscribable {
     if (this.state?.messageId === messageId) this.set({ ...this.state, ...change(this.state) })
   }
 
-  /** Whoever has saved the message in another window since learns of it before it is replaced. */
+  /** Whoever has saved the message in another window since learns of it before it is replaced, if it still is to be. */
   async mayReplace(
     { messageId, madeFrom }: Correction,
     mine: string,
     textOf: (row: ChatMessage) => string,
   ): Promise<boolean> {
     // The next save may begin while this one is on its way.
-    this.change(messageId, (state) => ({ madeFrom: [mine, ...state.madeFrom], error: undefined }))
+    this.change(messageId, (state) => ({ madeFrom: [mine, ...state.madeFrom] }))
     await this.engine.operations.reloadHistory('reconcile')
+    if (this.givenUp === messageId) return false
     const row = this.engine.getSnapshot().messages.findLast(({ id }) => id === messageId)
     const latest = row && textOf(row)
     if (latest === undefined || !isChangedElsewhere({ mine, madeFrom }, latest)) return true

@@ -79,10 +79,11 @@ export async function updateQueuedMessage(
 ): Promise<boolean> {
   const { engine, projectId, hiddenPrefix } = conversation
   const edited = engine.getSnapshot().editingQueuedMessage
-  if (!edited || !(await mayReplace())) return false
+  if (!edited) return false
   try {
     const { media: added, messageSuffix } = await uploadChatAttachments(projectId, files)
     cacheUploadedFiles(files, added)
+    if (!(await mayReplace())) return false
     const content = appendMessageSuffix(text, messageSuffix)
     const media = [...edited.media, ...added]
     if (!content && media.length === 0) return false

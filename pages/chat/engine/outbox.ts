@@ -208,24 +208,29 @@ export class Outbox extends Subscribable {
 
   /**
    * The stored messages don't hold what went out on an earlier connection: it waits again. They may hold it in other
-   * words, as far as there are such messages of the user's.
+   * words, as far as there are such messages of the user's. Answers whether one has got too many copies.
    */
-  sendAgain(epoch: number, othersSince: (message: WrittenMessage) => number): void {
+  sendAgain(epoch: number, othersSince: (message: WrittenMessage) => number): boolean {
+    let hasGivenUp = false
     for (const message of this.own) {
       if (message.epoch === epoch || message.epoch === undefined) continue
       message.epoch = undefined
       const others = othersSince(message)
       if (others > message.others) message.copies += 1
       message.others = others
-      if (message.copies >= MOST_COPIES) this.giveUp(message.row.id)
+      if (message.copies < MOST_COPIES || message.hasGivenUp) continue
+      this.giveUp(message.row.id)
+      hasGivenUp = true
     }
+    return hasGivenUp
   }
 
-  /** It goes out again only when its writer wants that. */
+  /** It goes out again only when its writer wants that: from the window where they say so. */
   giveUp(rowId: string, hasGivenUp = true): void {
     const message = this.messages.get(rowId)
     if (!message || Boolean(message.hasGivenUp) === hasGivenUp) return
-    Object.assign(message, { hasGivenUp, ...(!hasGivenUp && { times: 0, copies: 0, epoch: undefined }) })
+    const anew = { times: 0, copies: 0, epoch: undefined, owner: this.id }
+    Object.assign(message, { hasGivenUp, ...(!hasGivenUp && anew) })
     this.keep(message)
     this.tell()
   }

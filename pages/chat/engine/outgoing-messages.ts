@@ -1,3 +1,4 @@
+import { mapChanged } from '@/core/map-changed'
 import { messageOf } from '@/core/message-of'
 import { isFinished, isLocalEcho, LOCAL_ECHO_PREFIX, statusForNewUserMessage } from './message/message-status'
 import type { AgentRun } from './agent-run'
@@ -137,7 +138,12 @@ export class OutgoingMessages {
     core.setMessages((messages) => {
       const ids = new Set(messages.map(({ id }) => id))
       const missing = [...shown.values()].filter(({ row }) => !ids.has(row.id)).map(({ row }) => row)
-      return missing.length > 0 ? [...messages, ...missing] : messages
+      return mapChanged(missing.length > 0 ? [...messages, ...missing] : messages, (row) => {
+        const { hasGivenUp: isUnsent = false, row: typed = row } = shown.get(row.id) ?? {}
+        return isUnsent === Boolean(row.isUnsent)
+          ? row
+          : { ...row, isUnsent, status: isUnsent ? undefined : typed.status }
+      })
     })
     outbox.settle(arrived)
   }
@@ -355,7 +361,8 @@ export class OutgoingMessages {
       for (const id of shown.keys()) if (!outbox.has(id)) this.hide(id)
       const othersSince = (written: WrittenMessage) =>
         core.messages.filter((row) => mayBeCopy(written, row)).length
-      if (isSessionReady) outbox.sendAgain(reconnectEpoch!, othersSince)
+      if (isSessionReady && outbox.sendAgain(reconnectEpoch!, othersSince))
+        this.run.fail(core.runThreadId, "A message couldn't be sent. You can send it again.")
     }
     this.release()
   }

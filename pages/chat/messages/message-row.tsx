@@ -5,6 +5,7 @@ import { formatTime } from '@/core/time-text'
 import type { OrgUser } from '@/core/records'
 import { MemberAvatar, UserAvatar } from '@/ui/avatar'
 import { Badge } from '@/ui/badge'
+import { Button } from '@/ui/button'
 import { cn } from '@/ui/cn'
 import { DrawnImage } from '@/ui/drawn-image'
 import { AgentMascotAvatar } from '@/ui/mascot'
@@ -31,6 +32,7 @@ export interface RowHost {
   timeZone: string
   offered: OfferedActions
   toggleReaction: (messageId: string, emoji: string) => void
+  sendAgain: (messageId: string) => void
   /** What the clipboard gets. */
   copyText: (message: ChatMessage) => string
   startDiscussion: (messageId: string) => void
@@ -139,7 +141,7 @@ function SenderLine({ message, senderName }: Pick<MessageRowProps, 'message' | '
         {formatTime(timestamp, timeZone)}
         {editedAt && ' (edited)'}
       </span>
-      {isLocalEcho(message) && <UnsentMark className="self-center" />}
+      {isLocalEcho(message) && !message.isUnsent && <UnsentMark className="self-center" />}
     </>
   )
 }
@@ -161,6 +163,15 @@ function RowFurniture({
   const host = useContext(RowHostContext)!
   const { id, isUser, reactions } = message
   const can = rowActions(message, host.offered)
+  if (message.isUnsent)
+    return (
+      <p className="mt-1 flex items-center gap-2 text-sm text-danger">
+        Not sent
+        <Button size="sm" onClick={() => host.sendAgain(id)}>
+          Send again
+        </Button>
+      </p>
+    )
   if (!can.react) return null
   const toggleReaction = (emoji: string) => host.toggleReaction(id, emoji)
   return (
@@ -225,7 +236,8 @@ export const MessageRow = memo((props: MessageRowProps) => {
   let left: ReactNode
   if (isLiveAgent) left = <AgentMascotAvatar waiting={waitsForApproval} className="size-9" />
   else if (isFirst) left = <SenderAvatar {...{ message, senderName, hasJustFinished }} />
-  else if (isLocalEcho(message)) left = <UnsentMark className="flex h-6 items-center self-end" />
+  else if (isLocalEcho(message) && !message.isUnsent)
+    left = <UnsentMark className="flex h-6 items-center self-end" />
   else
     left = (
       // Wider than its column in some languages: it takes no room, so that it can't push the rows apart.

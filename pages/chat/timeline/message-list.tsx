@@ -47,6 +47,7 @@ export interface MessageListProps {
   orgUsers?: readonly OrgUser[]
   currentUserId?: string | undefined
   onToggleReaction?: ((messageId: string, emoji: string) => unknown) | undefined
+  onSendAgain?: ((messageId: string) => void) | undefined
   onStartEditMessage?: ((message: ChatMessage) => void) | undefined
   editingMessageId?: string | null | undefined
   onStartDiscussion?: ((messageId: string) => void) | undefined
@@ -145,6 +146,7 @@ export function MessageList(props: MessageListProps) {
     return {
       toggleReaction: (messageId: string, emoji: string) =>
         void latest().props.onToggleReaction?.(messageId, emoji),
+      sendAgain: (messageId: string) => latest().props.onSendAgain?.(messageId),
       copyText: ({ message }: ChatMessage) => {
         const users = latest().props.orgUsers ?? NOBODY
         return messageToPlainText(revealed(message), { users, groups: listOrgGroups(users) })

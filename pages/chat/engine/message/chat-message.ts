@@ -172,4 +172,6 @@ export interface ChatMessage {
   /** Values that the user typed and the backend masks, by placeholder. Never written to a disk. */
   piiValues?: Record<string, string>
   isError?: boolean
+  /** The user's own, which doesn't go out again by itself. */
+  isUnsent?: boolean
 }

@@ -42,6 +42,7 @@ const MEMBERS: Readonly<Record<keyof ChatMessage, 'content' | 'work' | 'about'>>
   toolName: 'about',
   piiValues: 'about',
   isError: 'about',
+  isUnsent: 'about',
 }
 
 const namesOf = (kind: 'content' | 'work') =>

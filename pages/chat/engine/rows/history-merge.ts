@@ -27,8 +27,10 @@ function mergeAgentRow(loaded: ChatMessage, local: ChatMessage, page: Rows): Cha
   if (!loaded.isStreaming) {
     // What the backend holds of a finished answer is the answer: pieces on the page may have come twice.
     const isWhole = isFinished(loaded.status) && loaded.message.trim() !== '' && !isTruncated(loaded.message)
-    const message = isWhole ? loaded.message : betterAgentText(local.message, loaded.message)
-    return { ...loaded, ...kept, message }
+    // One that was read before the answer had ended knows only its beginning.
+    const isOld = isFinished(local.status) && !isFinished(loaded.status) && local.message.trim() !== ''
+    if (isWhole || isOld) return { ...loaded, ...kept, message: (isOld ? local : loaded).message }
+    return { ...loaded, ...kept, message: betterAgentText(local.message, loaded.message) }
   }
 
   const merged: ChatMessage = {
