@@ -262,9 +262,13 @@ const rowOf = ({ core }: EngineParts, message: Fields): ChatMessage | undefined 
 }
 
 /** What has streamed in may come again whole, and without its id. */
-function idOfSame({ core }: EngineParts, { message }: ChatMessage): string | undefined {
-  const lastAsked = core.messages.findLastIndex(({ isUser }) => isUser)
-  return core.messages.slice(lastAsked + 1).find((row) => row.message.trim() === message.trim())?.id
+function idOfSame({ core }: EngineParts, { message, in_reply_to }: ChatMessage): string | undefined {
+  const lastBegun = core.messages.findLastIndex(({ isUser, status }) => isUser && status !== 'queued')
+  const isSame = (row: ChatMessage, place: number) =>
+    !row.isUser &&
+    row.message.trim() === message.trim() &&
+    (in_reply_to ? row.in_reply_to === in_reply_to : place > lastBegun)
+  return core.messages.find(isSame)?.id
 }
 
 function takeAnswer(parts: EngineParts, message: Fields): void {
