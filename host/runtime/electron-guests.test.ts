@@ -7,7 +7,18 @@ import { contentViewOf, electronGuests } from './electron-guests'
 
 const sent = vi.hoisted((): unknown[] => [])
 const listeners = vi.hoisted(() => new Map<string, (...args: unknown[]) => void>())
+const yarasSession = vi.hoisted(() => ({
+  clearStorageData: async () => sent.push('storage'),
+  clearAuthCache: async () => sent.push('logins'),
+  clearCache: async () => sent.push('cache'),
+}))
+const windows = vi.hoisted((): { webContents: { session: object } }[] => [])
 vi.mock('electron', () => ({
+  app: { on: (name: string, listener: () => void) => listeners.set(name, listener) },
+  BrowserWindow: { getAllWindows: () => windows },
+  session: {
+    fromPartition: () => yarasSession,
+  },
   WebContentsView: class {
     setBounds = (bounds: object) => sent.push(bounds)
     webContents = {
@@ -118,4 +129,22 @@ it('keeps the button down on the way of a drag, which would look like a mere mov
   expect(sent).toEqual(
     [{}, held, held, {}, {}].map((more, index) => ({ type: events[index], x: 1, y: 1, ...more })),
   )
+})
+
+it('hides the windows of one partition, and closes them before its sites forget', async () => {
+  const partition = electronGuests.partition('persist:yara')
+  const windowOf = (session: object) => ({
+    webContents: { session },
+    hide: () => sent.push('hidden'),
+    showInactive: () => sent.push('shown'),
+    destroy: () => sent.push('closed'),
+  })
+  windows.push(windowOf(yarasSession), windowOf({}))
+  partition.showWindows(false)
+  const later = windowOf(yarasSession)
+  listeners.get('browser-window-created')!({}, later)
+  partition.showWindows(true)
+  listeners.get('browser-window-created')!({}, later)
+  await partition.clearStorageData()
+  expect(sent).toEqual(['hidden', 'hidden', 'shown', 'closed', 'storage', 'logins', 'cache'])
 })
