@@ -50,10 +50,12 @@ test('a flow is built by talking, taken back, and run until its message has arri
 test('a flow stands beside the conversation that speaks of it, step by step', async () => {
   const { page, panel } = await openAgentThread(app, `Here it is: <<flow:${stableId('flow Monday digest')}>>`)
   await page.getByRole('button', { name: 'Monday digest' }).last().click()
-  await panel.getByText(/^On · 4 nodes · 3 edges · updated/).waitFor()
+  await panel.getByText(/^On · 4 steps · updated/).waitFor()
   await panel.getByRole('button', { name: 'Tell the channel' }).click()
   await panel.getByRole('heading', { name: 'Tell the channel' }).waitFor()
   expect(await panel.getByRole('combobox', { name: 'Destination' }).isDisabled()).toBe(true)
+  await panel.getByText('What later steps can use').click()
+  await panel.getByText('message_id').waitFor()
   await panel.getByRole('button', { name: 'Back to flow' }).click()
   await panel.getByRole('link', { name: 'Open builder' }).click()
   await page.getByRole('button', { name: 'Save' }).waitFor()

@@ -22,5 +22,5 @@ it('follows what is saved of the flow elsewhere', async () => {
 it('calls no flow off whose schedule could not be read', async () => {
   playBackend({ 'GET /flows/f': { id: 'f' }, 'GET /schedules': refuse(403, {}) })
   showPage(() => null, { screen: <FlowArtifactWorkspace flowId="f" /> })
-  expect(await screen.findByText(/^0 nodes/)).toBeTruthy()
+  expect(await screen.findByText(/^0 steps/)).toBeTruthy()
 })

@@ -19,6 +19,7 @@ import { FlowCanvasRoot } from './diagram/flow-canvas'
 import { findNode } from './graph/read-graph'
 import { flowNameOf, listFlow } from './list/listed-flow'
 import { StepPanel } from './panels/step-panels'
+import { flowNodeTypeLabel } from './steps/step-kinds'
 
 /** Lends the builder's store to a flow that is only shown, unless the builder itself has taken it over. */
 function useShownFlow(flow: FlowRecord | undefined): void {
@@ -93,17 +94,13 @@ const Header = ({ flowId, children }: { flowId: string; children: ReactNode }) =
   </header>
 )
 
-const countOf = (items: unknown, word: string): string =>
-  countText(Array.isArray(items) ? items.length : 0, word)
-
 function FlowView({ flow, readAt }: { flow: FlowRecord; readAt: number }) {
   const { data: schedules } = useSchedules()
-  const { nodes, edges } = isRecord(flow.version?.trigger) ? flow.version.trigger : {}
+  const { nodes } = isRecord(flow.version?.trigger) ? flow.version.trigger : {}
   const { isActive } = listFlow(flow, schedules)
   const status = [
     ...(isActive === undefined ? [] : [isActive ? 'On' : 'Off']),
-    countOf(nodes, 'node'),
-    countOf(edges, 'edge'),
+    countText(Array.isArray(nodes) ? nodes.length : 0, 'step'),
     `updated ${formatTime(readAt)}`,
   ]
   return (
@@ -148,9 +145,7 @@ function StepView({ flowId, node }: { flowId: string; node: FlowNode }) {
 function FlowNodeReadOnlyDetail({ node }: { node: FlowNode }) {
   return (
     <fieldset disabled className="flex min-w-0 flex-col gap-4">
-      <legend className="mb-3 text-2xs font-medium tracking-wide text-muted-foreground uppercase">
-        {node.type}
-      </legend>
+      <legend className="mb-3 text-xs text-muted-foreground">{flowNodeTypeLabel(node.type)}</legend>
       <StepPanel node={node} />
     </fieldset>
   )

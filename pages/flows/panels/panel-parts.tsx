@@ -1,6 +1,6 @@
 /** What the settings of all steps are made of. */
 import { ChevronRight } from 'lucide-react'
-import { type ReactNode, useId, useState } from 'react'
+import { type ReactNode, useState } from 'react'
 import type { FlowNode } from '@/core/flow-graph'
 import { type JsonRecord, numericValue } from '@/core/json-record'
 import { cn } from '@/ui/cn'
@@ -56,9 +56,8 @@ interface FoldedSectionProps {
   children: ReactNode
 }
 
-/** What most steps do without, and what is there to be looked up. */
+/** What most steps do without, and what is there to be looked up: also where nothing can be changed. */
 export function FoldedSection({ title, isUsed = false, children }: FoldedSectionProps) {
-  const id = useId()
   const [wasUsed, setWasUsed] = useState(isUsed)
   const [isOpen, setOpen] = useState(isUsed)
   // It never closes by itself: somebody may have just emptied a field in it.
@@ -67,21 +66,17 @@ export function FoldedSection({ title, isUsed = false, children }: FoldedSection
     if (isUsed) setOpen(true)
   }
   return (
-    <section aria-label={title} className="border-t border-border pt-2">
-      <button
-        type="button"
-        aria-expanded={isOpen}
-        aria-controls={id}
-        onClick={() => setOpen(!isOpen)}
-        className="flex min-h-8 w-full items-center gap-1.5 rounded-md text-left text-sm font-medium text-muted-foreground hover:text-foreground"
-      >
-        <ChevronRight className={cn('size-4 shrink-0 transition-transform', isOpen && 'rotate-90')} />
+    <details
+      open={isOpen}
+      onToggle={({ currentTarget }) => setOpen(currentTarget.open)}
+      className="group/fold border-t border-border pt-2"
+    >
+      <summary className="flex min-h-8 cursor-default list-none items-center gap-1.5 rounded-md text-sm font-medium text-muted-foreground select-none hover:text-foreground">
+        <ChevronRight className="size-4 shrink-0 transition-transform group-open/fold:rotate-90" />
         {title}
-      </button>
-      <div id={id} hidden={!isOpen} className="flex min-w-0 flex-col gap-4 pt-2 pb-1">
-        {children}
-      </div>
-    </section>
+      </summary>
+      <div className="flex min-w-0 flex-col gap-4 pt-2 pb-1">{children}</div>
+    </details>
   )
 }
 
