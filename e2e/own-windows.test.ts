@@ -1,25 +1,30 @@
 /** Two people in one browser, in two workspaces and several windows: each act is done by the person whose window it is. */
 import { stableId } from '@practice/workspace/world'
-import type { BrowserContext, Page } from 'playwright-core'
-import { beforeEach, expect, it } from 'vitest'
+import type { Page } from 'playwright-core'
+import { expect, it } from 'vitest'
 import { signIn } from './kit/sign-in'
 import { sharedWebApp } from './kit/shared-web-app'
 
 const app = await sharedWebApp()
-beforeEach(app.reset)
 
 const [yara, mina] = app.practice.sampleAccounts
 const conversation = `/dms/${stableId('dm northwind yara mina')}`
+const settingsIn = (page: Page) => page.getByRole('link', { name: 'Settings', exact: true })
 const isAt = (path: string) => (url: URL) => url.pathname === path
 
-/** Signs somebody else in, in a new window beside those that are there. */
-async function join(context: BrowserContext, account: typeof yara, workspace: string): Promise<Page> {
-  const page = await context.newPage()
+async function enter(page: Page, account: typeof yara, workspace: string): Promise<Page> {
   await page.goto('/login?mode=add-account')
   await signIn(page, account!)
   await page.getByRole('button', { name: workspace }).click()
   await page.waitForURL(isAt('/'))
+  await settingsIn(page).waitFor()
   return page
+}
+
+/** Yara's window, and Mina's beside it. */
+async function openWindows(): Promise<{ own: Page; other: Page }> {
+  const own = await enter(await app.newPage(), yara, 'Northwind')
+  return { own, other: await enter(await own.context().newPage(), mina, 'Harbor Supply') }
 }
 
 /** Who works in a window, and where, as the service hears it: by what the window asks when it is looked at again. */
@@ -36,8 +41,6 @@ async function placeOf(page: Page): Promise<string> {
   const shown = workspaces.find(({ company_id }: { company_id: string }) => company_id === company)
   return `${user.name} in ${shown?.company.name}`
 }
-
-const settingsIn = (page: Page) => page.getByRole('link', { name: 'Settings', exact: true })
 
 /** Each window, with all that begins in it: another load, a window that a link opens, and a call. */
 async function beginnings(page: Page): Promise<string[]> {
@@ -57,8 +60,7 @@ async function beginnings(page: Page): Promise<string[]> {
 }
 
 it('keeps windows in their own account and workspace, whatever begins in them', async () => {
-  const own = await app.enter()
-  const other = await join(own.context(), mina, 'Harbor Supply')
+  const { own, other } = await openWindows()
   expect(new Set(await beginnings(own))).toEqual(new Set(['Yara Olsen in Northwind']))
   expect(new Set(await beginnings(other))).toEqual(new Set(['Mina Kovacs in Harbor Supply']))
 
@@ -110,42 +112,37 @@ const storedTexts = (page: Page) =>
   })
 
 it('leaves nothing of somebody who signs out, and gives their other windows to nobody', async () => {
-  const own = await app.enter()
-  const context = own.context()
-  const other = await join(context, mina, 'Harbor Supply')
+  const { own, other } = await openWindows()
   await own.bringToFront()
   const write = async (page: Page, text: string) => {
     await page.getByRole('textbox').last().click()
     await page.keyboard.type(text)
   }
   await write(own, 'A secret for an agent')
-  const [second, third] = [await context.newPage(), await context.newPage()]
-  for (const page of [second, third]) await page.goto(conversation)
+  const second = await own.context().newPage()
+  await second.goto(conversation)
   await write(second, 'A secret for Mina')
   await second
     .locator('input[type=file]')
     .first()
     .setInputFiles({ name: 'secret.txt', mimeType: 'text/plain', buffer: Buffer.from('secret') })
   await second.getByText('secret.txt').waitFor()
-  const isYaras = /secret|yara/i
   const userId = await own.evaluate(() => {
-    const [known] = JSON.parse(localStorage.getItem('orvel_known_accounts') ?? '[]')
-    return known.userId as string
+    const known = JSON.parse(localStorage.getItem('orvel_known_accounts') ?? '[]')
+    return known.find(({ email }: { email: string }) => email.startsWith('yara')).userId as string
   })
   expect(await storedTexts(own)).toContain(userId)
 
-  await Promise.all([own, second].map((page) => page.goto('/logout')))
+  await own.goto('/logout')
+  await own.waitForURL(isAt('/'))
+  await settingsIn(own).waitFor()
+  expect(await placeOf(own)).toBe('Mina Kovacs in Harbor Supply')
+  await second.waitForURL(isAt('/login'))
   for (const page of [own, second]) {
-    await page.waitForURL(isAt('/'))
-    await settingsIn(page).waitFor()
-    expect(await placeOf(page)).toBe('Mina Kovacs in Harbor Supply')
-  }
-  await third.waitForURL(isAt('/login'))
-  for (const page of [own, second, third]) {
-    await expect.poll(() => storedTexts(page)).not.toMatch(isYaras)
+    await expect.poll(() => storedTexts(page)).not.toMatch(/secret|yara/i)
     await expect.poll(() => storedTexts(page)).not.toContain(userId)
   }
-  await third.getByRole('button', { name: 'Go on as Mina Kovacs' }).click()
-  await settingsIn(third).waitFor()
+  await second.getByRole('button', { name: 'Go on as Mina Kovacs' }).click()
+  await settingsIn(second).waitFor()
   expect(await placeOf(other)).toBe('Mina Kovacs in Harbor Supply')
 })

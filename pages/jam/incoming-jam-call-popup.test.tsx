@@ -2,6 +2,7 @@
 import { act, cleanup, fireEvent, screen, waitFor } from '@testing-library/react'
 import { Route, Routes } from 'react-router'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { ownKey } from '@/core/accounts/user-key'
 import { socketRegistry } from '@/core/realtime/realtime-socket'
 import { playBackend, showPage } from '@/workspace/testing'
 import { IncomingJamCallPopup } from './incoming-jam-call-popup'
@@ -85,7 +86,7 @@ test('declining waits for the service no longer than 1.5 seconds', async () => {
 test('who declines in one window hears it ring in no other, and has missed nothing', async () => {
   ring({ 'GET /dms/d/jam': jam })
   fireEvent.click(await screen.findByRole('button', { name: 'Decline' }))
-  const key = 'orvel.answered-jam'
+  const key = ownKey('orvel.answered-jam')
   const newValue = localStorage.getItem(key)
   await waitFor(() => expect(window.close).toHaveBeenCalledOnce())
   cleanup()

@@ -5,7 +5,7 @@ import { type ReactNode, useEffect, useRef, useState } from 'react'
 import { useParams } from 'react-router'
 import { useAuth } from '@/core/accounts/auth-provider'
 import { placeToHand } from '@/core/accounts/connected-workspaces'
-import { isUser } from '@/core/accounts/user-key'
+import { isUser, ownKey } from '@/core/accounts/user-key'
 import { useInterval } from '@/core/clock'
 import { desktopBridge } from '@/core/desktop/bridge'
 import { jamsApi } from '@/core/endpoints/jams'
@@ -32,8 +32,8 @@ const RING_MS = 20_000
 const CHECK_MS = 3000
 const DECLINE_MS = 1500
 const MISSED_SHOWN_MS = 4000
-/** Tells the other windows of this browser, which ring as well. */
-const ANSWERED_KEY = 'orvel.answered-jam'
+/** Tells the account's other windows in this browser, which ring as well. */
+const answeredKey = () => ownKey('orvel.answered-jam')
 
 export function IncomingJamCallPopup({ anchorType }: { anchorType: JamAnchorType }) {
   const { dmId, topicId } = useParams()
@@ -96,11 +96,11 @@ function IncomingCall({ kind, id }: { kind: JamAnchorType; id: string }) {
   const noteAnswer = () => {
     stopRinging()
     // Storage tells of a text only when it differs from the last one, and a call may ring again.
-    writeStored('localStorage', ANSWERED_KEY, `${jam?.id} ${Date.now()}`)
+    writeStored('localStorage', answeredKey(), `${jam?.id} ${Date.now()}`)
   }
   useEffect(
     () =>
-      onStoredElsewhere(ANSWERED_KEY, (answered) => {
+      onStoredElsewhere(answeredKey(), (answered) => {
         const { jam } = latest()
         if (jam && answered?.startsWith(`${jam.id} `)) setEnd('answered elsewhere')
       }),

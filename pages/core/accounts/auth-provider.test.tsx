@@ -432,6 +432,20 @@ describe('signing out', () => {
     ])
   })
 
+  it('switches to another account also where another window has been faster', async () => {
+    signIn('bob')
+    signIn('ada')
+    await open()
+    const signedOut = auth.logout()
+    await act(() => vi.advanceTimersByTimeAsync(0))
+    removeKnownAccount('ada')
+    removeCustomAuthSession('ada')
+    window.dispatchEvent(new StorageEvent('storage', { key: 'orvel_auth_sessions' }))
+    await settle()
+    expect(await signedOut).toBe(false)
+    expect(auth).toMatchObject({ isAuthenticated: true, activeAccountSessionId: 'bob' })
+  })
+
   it('waits no more than 2 s for the service', async () => {
     signIn('ada')
     await open()
