@@ -9,11 +9,14 @@ import { installFromDebian } from './debian.mjs'
 import { ensurePackages, root } from './packages.mjs'
 import { run } from './stop.mjs'
 
+/** Version 150 let the code of strangers call servers, and never fetched a module that had been lost once. */
+const OLDEST_CHROMIUM = 156
+
 const total = { passed: 0, failed: 0 }
 
 await run(async () => {
   ensurePackages()
-  process.env.ORVEL_CHROMIUM = ensureChromium()
+  process.env.ORVEL_CHROMIUM = ensureChromium(OLDEST_CHROMIUM)
   // Without a display of their own, scenarios leave out what only a shown window does.
   if (spawnSync('Xvfb', ['-help']).error) installFromDebian('a virtual display', 'xvfb')
   // Without it, the test of projects with large files is left out.
