@@ -1,5 +1,6 @@
 /** The in-app browser as people see it: a panel of the pages around sites that the desktop draws. */
 import type { DesktopBridge } from '@host/bridge'
+import type { Page } from 'playwright-core'
 import { afterAll, expect, it } from 'vitest'
 
 import { sharedDesktop } from './kit/shared-desktop'
@@ -11,6 +12,23 @@ declare const desktopBridge: DesktopBridge
 const site = await startSite()
 afterAll(() => site.close())
 const desktop = await sharedDesktop()
+
+/** Something is drawn in the middle, and nothing in the corner. */
+const isGlobe = (page: Page, picture: Buffer): Promise<boolean> =>
+  page.evaluate(
+    async (address) => {
+      const image = Object.assign(new Image(), { src: address })
+      await image.decode()
+      const { width, height } = image
+      const canvas = Object.assign(document.createElement('canvas'), { width, height }).getContext('2d')!
+      canvas.drawImage(image, 0, 0)
+      const [corner, middle] = [0, 0.5].map((part) =>
+        String(canvas.getImageData(width * part, height * part, 1, 1).data),
+      )
+      return corner !== middle
+    },
+    `data:image/png;base64,${picture.toString('base64')}`,
+  )
 
 it('browses beside the page, and steps back for the dialogs of the pages', async () => {
   const { page, act } = desktop
@@ -40,7 +58,7 @@ it('browses beside the page, and steps back for the dialogs of the pages', async
   await page.keyboard.type(site.url)
   await page.keyboard.press('Enter')
   const tab = panel.getByRole('tab', { name: 'Home', selected: true })
-  await tab.frameLocator('iframe').locator('svg').waitFor() // its site has no icon where it says so
+  await expect.poll(async () => isGlobe(page, await tab.locator('iframe').screenshot())).toBe(true) // its site has no icon where it says so
   await expect.poll(isDrawn).toBe(true)
   await panel.getByRole('button', { name: 'Bookmark this page' }).click()
   await panel.getByRole('button', { name: 'Bookmarked' }).waitFor()

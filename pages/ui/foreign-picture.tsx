@@ -136,19 +136,23 @@ export const ForeignPicture = (props: ForeignPictureProps) =>
 
 const inAttribute = (text: string): string => text.replaceAll('&', '&amp;').replaceAll('"', '&quot;')
 
-/** In place of what can't be loaded. */
-const GLOBE =
-  '<svg viewBox="0 0 24 24" fill="none" stroke="CanvasText" stroke-width="2" opacity=".5"><circle cx="12" cy="12" r="10"/><path d="M12 2a14.5 14.5 0 0 0 0 20 14.5 14.5 0 0 0 0-20M2 12h20"/></svg>'
+const GLOBE = encodeURIComponent(
+  '<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 24 24" fill="none" stroke="#000" stroke-width="2"><circle cx="12" cy="12" r="10"/><path d="M12 2a14.5 14.5 0 0 0 0 20 14.5 14.5 0 0 0 0-20M2 12h20"/></svg>',
+)
 
 /**
- * The document of a frame that shows the icon of a site. What such a picture is, the page can't know before it draws
- * it, and a frame without an origin is a process apart.
+ * The document of a frame that shows the icon of a site, or a globe. What such a picture is, the page can't know before
+ * it draws it, and a frame without an origin is a process apart.
  */
 export const iconDocument = (src: string): string =>
-  // Of the page's own colours, or it would lie on white in the dark. By its type, an object is nothing but a picture.
+  // Of the page's own colours, or it would lie on white in the dark. Only a picture that can't be loaded has something
+  // before its content, and none of the browser's signs for it while it has no width and height of its own.
   `<!doctype html><meta name="color-scheme" content="light dark"><meta name="referrer" content="no-referrer">
-<style>object, svg { position: fixed; inset: 0; width: 100%; height: 100%; object-fit: contain }</style>
-<object type="image/png" data="${inAttribute(src)}">${GLOBE}</object>`
+<style>
+img { position: fixed; inset: 0; min-width: 100vw; max-width: 100vw; min-height: 100vh; max-height: 100vh; object-fit: contain }
+img::before { content: ""; position: fixed; inset: 0; background: CanvasText; mask: url("data:image/svg+xml,${GLOBE}"); opacity: 0.5 }
+</style>
+<img alt="" src="${inAttribute(src)}">`
 
 /** It has the size of its class. */
 export const ForeignIcon = ({ src, className }: { src: string; className: string }) => (
