@@ -120,15 +120,18 @@ export abstract class LoopbackServer {
   protected async handle(request: IncomingMessage, response: ServerResponse): Promise<void> {
     // Without its query, exactly as the client wrote it.
     const path = request.url?.split('?')[0] || '/'
-    const isAuthorized = [this.#token, ...this.ownTokens.values()].some((token) => this.#has(request, token))
+    const isAuthorized = this.#callerOf(request) !== null
     if (path === '/health') sendJson(response, 200, await this.health(isAuthorized))
     else if (path !== '/mcp' && path !== '/') sendJson(response, 404, { error: 'not found' })
     else if (!isAuthorized) sendJson(response, 401, { error: 'unauthorized' })
     else await this.handleAuthorized(request, response)
   }
 
-  #has(request: IncomingMessage, token: string): boolean {
-    return hasLoopbackToken(request, token, this.identity.tokenHeader)
+  /** None without a token that holds. */
+  #callerOf(request: IncomingMessage): { name?: string } | null {
+    const has = (token: string) => hasLoopbackToken(request, token, this.identity.tokenHeader)
+    for (const [name, token] of this.ownTokens) if (has(token)) return { name }
+    return has(this.#token) ? {} : null
   }
 
   protected async handleAuthorized(request: IncomingMessage, response: ServerResponse): Promise<void> {
@@ -136,8 +139,8 @@ export abstract class LoopbackServer {
       sendJson(response, 405, { error: 'method not allowed' })
       return
     }
-    const caller = new AbortController()
-    response.once('close', () => caller.abort())
+    const hasGone = new AbortController()
+    response.once('close', () => hasGone.abort())
     const body = await readBody(request).catch(() => null)
     if (body === null) {
       sendJson(response, 400, { error: 'bad body' })
@@ -151,12 +154,17 @@ export abstract class LoopbackServer {
       return
     }
     const { id = null, method, params } = message ?? {}
-    const [name] = [...this.ownTokens].find(([, token]) => this.#has(request, token)) ?? []
+    const caller = this.#callerOf(request)
+    // Its token has ended while it still wrote.
+    if (!caller) {
+      sendJson(response, 401, { error: 'unauthorized' })
+      return
+    }
     const outcome = await this.answer(
       typeof method === 'string' ? method : '',
       params,
-      caller.signal,
-      name,
+      hasGone.signal,
+      caller.name,
     ).catch((error) => ({ error: { code: -32000, message: messageOf(error) } }))
     if (outcome) sendJson(response, 200, { jsonrpc: '2.0', id, ...outcome })
     else response.writeHead(204).end()

@@ -178,8 +178,12 @@ describe('accounts', () => {
     partition.clearing = new Promise((resolve) => (cleared = resolve))
     const { service } = host.browserAgents!
     void service.callTool('navigate', { url: 'https://slow.example/', timeoutMs: 500 }, 'yara')
-    const late = service.callTool('list_tabs', {}, 'yara')
+    const late = ['list_tabs', 'get_web_content', 'screenshot'].map((name) =>
+      service.callTool(name, {}, 'yara'),
+    )
     const forgotten = bridge.forgetAccount({ account: 'yara' })
+    await bridge.showAccount({ account: 'mina' })
+    const minas = await openFirst()
     await expect.poll(() => page.isDestroyed()).toBe(true)
     expect(readStore().profiles.at(-1)).toEqual({
       id: profileId,
@@ -190,7 +194,9 @@ describe('accounts', () => {
     const left = killed.host.runtime.guests.partition(readStore().profiles.at(-1).partition)
     await expect.poll(() => [left.isCleared, killed.readStore().profiles.length]).toEqual([true, 1])
 
-    expect(await late).toMatchObject({ isError: true, content: [{ text: 'This account is signed out.' }] })
+    for (const answer of await Promise.all(late))
+      expect(answer).toMatchObject({ isError: true, content: [{ text: 'This account is signed out.' }] })
+    expect(viewOf(minas.profileId, browser.tabs.listTabs(minas.profileId)[0]!.id).page.scripts).toEqual([])
     expect(browser.profiles.resolveProfileId('', 'yara')).toBeNull()
     cleared()
     await forgotten

@@ -60,12 +60,6 @@ export class BrowserManager {
     this.permissions.wirePermissions(profileId, partition)
   }
 
-  /** The profile whose sites live in the partition; the active one where none does. */
-  ownerOf(partition: string): string | null {
-    const owner = [...this.profiles.byId.values()].find(({ record }) => record.partition === partition)
-    return owner?.record.id ?? this.profiles.activeProfileId
-  }
-
   /**
    * Each account has sites of its own, and its agents go on there. Nothing of them shows but while the application
    * shows the account.
@@ -80,7 +74,8 @@ export class BrowserManager {
   }
 
   isShown(profileId: string): boolean {
-    return this.profiles.get(profileId)?.record.account === this.profiles.account
+    const profile = this.profiles.get(profileId)
+    return profile !== undefined && profile.record.account === this.profiles.account
   }
 
   /** It is signed out, and leaves nothing here. */

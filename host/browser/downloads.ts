@@ -21,7 +21,7 @@ export class Downloads {
   wireDownloads(profileId: string, partition: string): void {
     this.browser.host.runtime.guests
       .partition(partition)
-      .on('will-download', (item) => this.#begin(item, this.browser.ownerOf(partition) ?? profileId))
+      .on('will-download', (item) => this.#begin(item, profileId))
   }
 
   #begin(item: DownloadItem, profileId: string) {

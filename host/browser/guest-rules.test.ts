@@ -68,6 +68,21 @@ describe('a site that asks', () => {
     expect([await ask('media'), system.messageBoxes.length]).toEqual([false, 2])
   })
 
+  it('gets nothing by an answer that comes when another account is shown', async () => {
+    const { browser, ask, system, profileId } = await site()
+    browser.showAccount('yara') // whose it becomes
+    browser.openProfile(profileId)
+    system.showMessageBox = async () => {
+      browser.showAccount('mina')
+      return { response: 0 }
+    }
+    expect(await ask('media', 'video')).toBe(false)
+    await browser.forgetAccount('yara')
+    browser.openProfile((browser.profiles.ensureDefaultProfile() as { profileId: string }).profileId)
+    browser.permissions.setPermission(browser.profiles.activeProfileId!, 'media', 'allow')
+    expect(await ask('media', 'video'), 'by what the other one allows her own sites').toBe(false)
+  })
+
   it('on macOS needs the system’s consent too', async () => {
     const { ask, decide, system } = await site({ platform: 'darwin' })
     await decide('media', 'allow')

@@ -24,8 +24,7 @@ export class SitePermissions {
 
   wirePermissions(profileId: string, name: string): void {
     const partition = this.browser.host.runtime.guests.partition(name)
-    const decisionFor = (key: BrowserPermissionKey) =>
-      this.getPermissions(this.browser.ownerOf(name) ?? profileId)[key]
+    const decisionFor = (key: BrowserPermissionKey) => this.getPermissions(profileId)[key]
     partition.setPermissionCheckHandler((permission) => {
       if (permission === CLIPBOARD_WRITE) return true
       const key = mapBrowserPermission(permission)
@@ -34,22 +33,18 @@ export class SitePermissions {
     partition.setPermissionRequestHandler(async (request) => {
       if (request.permission === CLIPBOARD_WRITE) return true
       const key = mapBrowserPermission(request.permission)
-      const isSeen = this.browser.isShown(this.browser.ownerOf(name) ?? profileId)
-      return key !== null && this.#mayUse(key, decisionFor(key), request, isSeen)
+      return key !== null && this.#mayUse(key, profileId, request)
     })
   }
 
-  async #mayUse(
-    key: BrowserPermissionKey,
-    decision: BrowserPermissionDecision | undefined,
-    request: PermissionRequest,
-    isSeen: boolean,
-  ): Promise<boolean> {
+  async #mayUse(key: BrowserPermissionKey, profileId: string, request: PermissionRequest): Promise<boolean> {
+    const decision = this.getPermissions(profileId)[key]
+    // Nobody decides for the sites of another account, nor goes on deciding once it is no more shown.
+    const isShown = () => this.browser.isShown(profileId)
     if (!decision || decision === 'deny') return false
     if (decision !== 'allow') {
       if (autoAllowOnAsk(key)) return true
-      // Nobody decides for the sites of another account.
-      if (key !== 'media' || !isSeen || !(await this.#askUser(request))) return false
+      if (key !== 'media' || !isShown() || !(await this.#askUser(request)) || !isShown()) return false
     }
     if (key !== 'media') return true
     const { facts, system } = this.browser.host.runtime

@@ -1,4 +1,6 @@
+import { once } from 'node:events'
 import { existsSync, mkdtempSync, readFileSync, rmSync, statSync } from 'node:fs'
+import { type IncomingMessage, request } from 'node:http'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 
@@ -104,6 +106,19 @@ test.each([
   ],
 ])('the message %j gets %j', async (message, answer) => {
   expect(await ask(message)).toEqual({ jsonrpc: '2.0', ...answer })
+})
+
+test('answers no agent whose account has signed out while it still wrote', async () => {
+  const token = server.getInfo('yara')!.token
+  const headers = { 'X-Orvel-Browser-Mcp-Token': token, Expect: '100-continue' }
+  const slow = request(info.url, { method: 'POST', headers })
+  slow.flushHeaders()
+  await once(slow, 'continue')
+  server.forget('yara')
+  slow.end('{ "method": "ping" }')
+  const [answer] = (await once(slow, 'response')) as [IncomingMessage]
+  expect(answer.statusCode).toBe(401)
+  answer.resume()
 })
 
 test('lists its 21 tools with their schemas', async () => {

@@ -84,7 +84,10 @@ export class BrowserAgentService {
     const args = typeof rawArgs === 'object' && rawArgs !== null && !Array.isArray(rawArgs) ? rawArgs : {}
     const session = this.#sessionOf(account)
     const result = this.#last
-      .then(() => tool(session, args as ToolArguments))
+      // By now its account may have signed out, and another one be shown.
+      .then(() =>
+        session.isOver ? errText('This account is signed out.') : tool(session, args as ToolArguments),
+      )
       .catch((error) => errText((error instanceof Error && error.message) || String(error)))
     this.#last = result
     return result

@@ -1,7 +1,6 @@
 import { setTimeout as wait } from 'node:timers/promises'
 
 import type { BrowserAgentContext, OperationResult } from '../../bridge'
-import { failure } from '../../failure'
 import type { AgentTarget } from '../agent-automation'
 import type { BrowserManager } from '../browser-manager'
 import { str } from './arguments'
@@ -28,9 +27,7 @@ export class ToolSession {
   ) {}
 
   ensureProfile(): OperationResult<{ profileId: string }> {
-    return this.isOver
-      ? failure('This account is signed out.')
-      : this.browser.profiles.ensureDefaultProfile(this.account)
+    return this.browser.profiles.ensureDefaultProfile(this.account)
   }
 
   resolveDefaultProfileId(args: ToolArguments): string | null {
