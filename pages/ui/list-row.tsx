@@ -11,7 +11,7 @@ interface ListRowProps extends ComponentProps<'div'> {
   /** Buttons that take the trailing part's place while the row is pointed at or is focused with the keyboard. */
   actions?: ReactNode
   subtitle?: ReactNode
-  /** Higher, for a list with room for it. */
+  /** Higher, for a list with room for it. With a subtitle it is no higher: that may come and go. */
   roomy?: boolean
   selected?: boolean
   unread?: boolean
@@ -44,12 +44,7 @@ export function ListRow({
       {...props}
       onClickCapture={skipSecondPress}
       className={cn(
-        'group/row relative flex items-center rounded-md has-disabled:opacity-50',
-        // Out of sight it is neither styled nor laid out: news may move all rows of a long list at once.
-        '[content-visibility:auto]',
-        subtitle
-          ? '[contain-intrinsic-height:auto_--spacing(11)]'
-          : '[contain-intrinsic-height:auto_--spacing(7)]',
+        'group/row relative flex items-center rounded-md contain-content has-disabled:opacity-50',
         selected
           ? navItemActiveClass
           : cn(
@@ -72,7 +67,7 @@ export function ListRow({
         aria-current={selected || undefined}
         className={cn(
           'flex min-h-7 min-w-0 flex-1 items-center gap-2 rounded-md px-2 py-1 text-left select-none focus-visible:-outline-offset-2',
-          roomy && 'min-h-9 py-1.5',
+          roomy && 'min-h-10 py-0.5',
         )}
       >
         {icon}
