@@ -29,7 +29,7 @@ export class Application {
       save: () => this.#save(),
       giveUp: () => this.#giveUp(),
       look: () => this.#look(),
-      rename: () => this.#rename(),
+      rename: () => this.#rename(this.run.oneOf(['work', 'better', 'work/more', 'better/more', 'team/more'])),
       sync: () => this.#sync(),
       loseWorktree: () => this.#loseWorktree(),
       commit: () => this.#insist('commit'),
@@ -41,7 +41,8 @@ export class Application {
   }
 
   get #session() {
-    return { ...this.repositories.access, sessionId: 's1', branchName: this.branch }
+    const author = { commitMessage: 'Save', authorName: 'Yara', authorEmail: '' }
+    return { ...this.repositories.access, ...author, sessionId: 's1', branchName: this.branch }
   }
 
   /** What the session's files hold that git isn't told to ignore. */
@@ -56,25 +57,31 @@ export class Application {
     name: Name,
     options: Parameters<Offers[Name]>[0],
   ): Promise<string | null | undefined> {
-    const { host, interrupt, worktree } = this.repositories
+    const { git, host, interrupt, wordsOf, worktree } = this.repositories
     const what = this.run.weighted({ nothing: 18, kill: 1, agentCommits: 1 })
     if (what === 'kill') interrupt(this.run.below(30), `kill -9 ${host.start().pid}; exit 1`)
     if (what === 'agentCommits') {
       const word = this.byHand.newWord()
       this.ledger.commit([word])
-      const git = `git -C ${worktree} -c user.name=Agent -c user.email=agent@team.example`
+      const agent = `git -C ${worktree} -c user.name=Agent -c user.email=agent@team.example`
       const file = `echo ${word} > ${worktree}/${word}.txt`
       interrupt(
         this.run.below(30),
-        `(${file}; ${git} add ${word}.txt; ${git} commit -m Meanwhile) > /dev/null 2>&1`,
+        `(${file}; ${agent} add ${word}.txt; ${agent} commit -m Meanwhile) > /dev/null 2>&1`,
       )
     }
+    const files = name.startsWith('commit') ? this.#files() : new Set<string>()
+    this.ledger.commit(files)
     const answer = await this.ledger.offered(name, options)
     const failure = answer === null ? undefined : answer.success ? null : (answer.error ?? 'It failed.')
     this.run.log(
       `${name}: ${failure === undefined ? 'killed' : (failure ?? 'done')} ${what === 'nothing' ? '' : what}`,
     )
     if (failure === undefined) await this.#sync()
+    if (failure === null && files.size > 0) {
+      const commit = wordsOf(worktree, git(worktree, 'rev-parse', 'HEAD'))
+      assert.deepEqual(this.ledger.missing(commit, files), [], 'missing in the commit')
+    }
     return failure
   }
 
@@ -84,20 +91,11 @@ export class Application {
     assert(!failure, `${name}: ${failure}`)
   }
 
-  /** Commits or publishes, and follows each advice until that has worked. */
-  async #insist(name: 'commit' | 'push' | 'commitAndPush'): Promise<void> {
-    const { worktree, wordsOf, git } = this.repositories
+  /** Asks until it has worked, and does what is advised meanwhile. */
+  async #insist(name: 'commit' | 'push' | 'commitAndPush' | 'restore', path = ''): Promise<void> {
     for (let tries = 0; tries < MOST_TRIES; tries++) {
-      const files = this.#files()
-      if (name !== 'push') this.ledger.commit(files)
-      const options = { ...this.#session, commitMessage: 'Save', authorName: 'Yara', authorEmail: '' }
-      const failure = await this.#ask(name, options)
-      if (failure === undefined) return
-      if (failure === null) {
-        const commit = wordsOf(worktree, git(worktree, 'rev-parse', 'HEAD'))
-        if (name !== 'push') assert.deepEqual(this.ledger.missing(commit, files), [], 'missing in the commit')
-        return
-      }
+      const failure = await this.#ask(name, { ...this.#session, path })
+      if (!failure) return
       await this.#follow(failure)
     }
     throw new Error('No advice has led on.')
@@ -128,9 +126,9 @@ export class Application {
       })
       return
     }
-    const place = /^"(.+)" has taken the place of/.exec(advice)?.[1]
+    const place = /^"(.+)" is something else by now/.exec(advice)?.[1]
     if (place) {
-      renameSync(join(worktree, place), join(worktree, this.byHand.newWord()))
+      renameSync(join(worktree, place), join(worktree, `moved${this.byHand.newWord()}`))
       return
     }
     if (/^Could not sync .* Commit them/.test(advice)) {
@@ -148,6 +146,12 @@ export class Application {
       }
       return
     }
+    if (/Choose another name/.test(advice)) {
+      await this.#rename(`named-${this.byHand.newWord()}`)
+      return
+    }
+    // The agent has committed it meanwhile: it goes back to that.
+    if (/could not fully restore/.test(advice)) return
     throw new Error(`No way on: ${advice}`)
   }
 
@@ -177,15 +181,14 @@ export class Application {
     )
     if (!isFolder || path.endsWith('/')) this.ledger.drop(without(wordsBelow(place), union(...kept)))
     this.run.log(`gives up ${letter} ${path}`)
-    await this.#ask('restore', { ...this.#session, path })
+    await this.#insist('restore', path)
   }
 
   async #look(): Promise<void> {
     for (const name of ['status', 'diff', 'draft'] as const) await this.#expect(name, this.#session)
   }
 
-  async #rename(): Promise<void> {
-    const newBranchName = this.run.oneOf(['work', 'better', 'work/more', 'better/more'])
+  async #rename(newBranchName: string): Promise<void> {
     const failure = await this.#ask('rename', { ...this.#session, oldBranchName: this.branch, newBranchName })
     if (failure === null) this.branch = newBranchName
   }

@@ -5,7 +5,7 @@ import { dirname, join } from 'node:path'
 import type { Run } from '../play-runs'
 import type { Ledger } from './ledger'
 import type { Repositories } from './repositories'
-import { entryAt, union, without, type Words, wordsIn } from './texts'
+import { entryAt, union, without, type Words, wordsBelow, wordsIn } from './texts'
 
 const PATHS = [
   'a.txt',
@@ -77,17 +77,17 @@ export class ByHand {
     const git = (...args: string[]) => repositories.tryGit(worktree, ...args)
     const fetch = () => git('fetch', 'origin', '+refs/heads/*:refs/remotes/origin/*')
     const steps: Record<typeof step, () => boolean> = {
-      commit: () => git('add', '-A', '.', ':!lib') && git('commit', '-m', 'By hand'),
+      commit: () => git('add', '-A', '.', ':!lib') && this.#commit('-m', 'By hand'),
       // Not what the project began with: its branches would have nothing in common any more.
       amend: () =>
-        !git('merge-base', '--is-ancestor', 'HEAD', 'main') && git('commit', '--amend', '-a', '--no-edit'),
+        !git('merge-base', '--is-ancestor', 'HEAD', 'main') && this.#commit('--amend', '-a', '--no-edit'),
       merge: () => fetch() && git('merge', 'origin/main'),
       'merge without commit': () => fetch() && git('merge', '--no-commit', '--no-ff', 'origin/main'),
       pull: () => git('pull', '--no-rebase', 'origin', branch),
       rebase: () => fetch() && git('rebase', 'origin/main'),
       stash: () => git('stash', '-u'),
       'stash pop': () => git('stash', 'pop'),
-      stage: () => git('add', '-A', '.', ':!lib'),
+      stage: () => git('add', '-A'),
       'other branch': () => git('checkout', '-b', `other-${this.newWord()}`),
       'own branch': () => git('checkout', branch),
       'no branch': () => git('checkout', '--detach'),
@@ -97,6 +97,14 @@ export class ByHand {
     if (this.isUndecided() && ['commit', 'amend', 'stage'].includes(step)) return `leaves ${step}`
     const isDone = this.ledger.usingGit(steps[step])
     return `${step}${isDone ? '' : ', which fails'}`
+  }
+
+  /** Whoever commits a repository by hand has chosen to publish its name alone. */
+  #commit(...options: string[]): boolean {
+    const { tryGit, worktree } = this.repositories
+    if (!tryGit(worktree, 'commit', ...options)) return false
+    if (tryGit(worktree, 'cat-file', '-e', 'HEAD:lib')) this.ledger.drop(wordsBelow(join(worktree, 'lib')))
+    return true
   }
 
   #createRepository(): boolean {

@@ -136,6 +136,7 @@ exec ${git} -c url.file://${this.remote}.insteadOf=https://${ADDRESS} "$@"
     const answer = await this.host.ask('sync', { ...this.access, fileSystemType: 'git' })
     if (!answer?.success) throw new Error(answer?.error)
     this.git(this.root, 'worktree', 'add', '--quiet', '-b', 'work', this.worktree, 'main')
+    this.git(this.remote, 'branch', 'team', 'main')
     for (const name of ['remote', 'home', 'tmp'])
       cpSync(join(this.#folder, name), join(first, name), { recursive: true, verbatimSymlinks: true })
   }
@@ -167,7 +168,7 @@ exec ${git} -c url.file://${this.remote}.insteadOf=https://${ADDRESS} "$@"
   async end(): Promise<void> {
     await this.host.end()
     // Git that has outlived its host may still write there.
-    await vi.waitFor(() => rmSync(this.#folder, { recursive: true, force: true }))
+    await vi.waitFor(() => rmSync(this.#folder, { recursive: true, force: true }), 60_000)
   }
 }
 

@@ -6,3 +6,9 @@ export function gitName(kind: 'branch' | 'remote', name: string | undefined, oth
   if (trimmed.startsWith('-')) throw new Error(`invalid ${kind} name: ${trimmed}`)
   return trimmed
 }
+
+/** Git keeps branches like files: none can be named like a folder of others. */
+export const noRoomFor = (branch: string, other?: string): Error =>
+  new Error(
+    `"${branch}" can't be pushed beside ${other ? `the branch "${other}"` : 'another branch'}. Choose another name.`,
+  )

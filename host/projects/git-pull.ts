@@ -4,7 +4,7 @@ import { mkdir, rename, rm, writeFile } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 
 import { resolveUnderProject } from '../workspace-paths'
-import { askGit, git, LOCAL_TIMEOUT_MS, NETWORK_TIMEOUT_MS } from './git'
+import { askGit, commitOf, git, NETWORK_TIMEOUT_MS } from './git'
 import { gitName } from './git-names'
 import { parseInstallationAuthUrl } from './installation-auth'
 import { withInstallationRemote } from './installation-remote'
@@ -26,9 +26,7 @@ export async function gitPullLatest(
   const branch = gitName('branch', branchName)
   if (!parseInstallationAuthUrl(cloneUrl))
     throw new Error('Missing GitHub App installation credentials for pull. Reconnect the Git integration.')
-  const commitOf = async (revision: string) =>
-    (await git(root, ['rev-parse', revision], { timeoutMs: LOCAL_TIMEOUT_MS })).trim()
-  const before = await commitOf('HEAD')
+  const before = await commitOf(root)
   await withInstallationRemote(root, 'origin', cloneUrl, async (installation) => {
     // Without a depth: cut off at the new tip, the history would lose what session branches have in common with it.
     // By name: a fetch for a session may run beside this one, and both would write FETCH_HEAD.
@@ -38,11 +36,11 @@ export async function gitPullLatest(
       timeoutMs: NETWORK_TIMEOUT_MS,
     })
     await refuseClaimOnSessions(root, tip)
-    await fetchLargeFiles(root, tip, installation, (await commitOf(tip)) !== before)
+    await fetchLargeFiles(root, tip, installation, (await commitOf(root, tip)) !== before)
     // What is saved after the look at what there is to keep would be lost.
     await changeFiles(root, () => moveTo(root, branch, tip))
   })
-  return { updated: (await commitOf('HEAD')) !== before }
+  return { updated: (await commitOf(root)) !== before }
 }
 
 async function moveTo(root: string, branch: string, tip: string): Promise<void> {

@@ -50,6 +50,9 @@ export interface GitOptions {
   withHooks?: boolean
 }
 
+/** For a few paths: brackets and stars in a name stand for themselves. */
+export const AS_WRITTEN: GitOptions = { timeoutMs: 30_000, env: { GIT_LITERAL_PATHSPECS: '1' } }
+
 export class GitFailure extends Error {
   constructor(
     message: string,
@@ -163,6 +166,10 @@ export async function git(cwd: string, args: string[], options: GitOptions = {})
     return runUnlocked()
   }
 }
+
+/** The id of the commit on which a branch, or the worktree itself, stands. */
+export const commitOf = async (cwd: string, revision = 'HEAD'): Promise<string> =>
+  (await git(cwd, ['rev-parse', revision])).trim()
 
 export const gitOk = (cwd: string, args: string[], options?: GitOptions): Promise<boolean> =>
   git(cwd, args, options).then(

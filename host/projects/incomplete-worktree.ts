@@ -1,5 +1,5 @@
 /** What a commit of all files would lose, or publish though nobody has decided it. Each sentence tells the way on. */
-import { askGit, git } from './git'
+import { AS_WRITTEN, askGit, git, gitOk } from './git'
 import { inTheWay } from './put-aside'
 import { lockOfHalfMade } from './session-worktree'
 
@@ -9,14 +9,22 @@ export async function refuseIncomplete(worktree: string): Promise<void> {
     throw new Error("This session's files were never written completely, so nothing was committed.")
   await refuseUndecided(worktree)
   // Where there are too many to list, none is looked for.
-  const added = await git(worktree, ['ls-files', '--others', '--exclude-standard', '-z']).catch(() => '')
-  // Git would commit a name in its place, and nobody else could ever get its files.
-  const repository = added.split('\0').find((path) => path.endsWith('/'))
-  if (repository)
-    throw new Error(
-      `"${repository}" is a repository of its own, so its files can't be committed here. ` +
-        `Remove "${repository}.git", or add "${repository}" to .gitignore, then commit.`,
-    )
+  const changes = await git(worktree, ['status', '--porcelain=v2', '-uall', '-z']).catch(() => '')
+  for (const change of changes.split('\0')) {
+    const [, added, staged = added] = /^(?:\? (.+)\/|1 A. S...(?: \S+){5} (.+))$/s.exec(change) ?? []
+    if (staged) await refuseUnnamed(worktree, staged)
+  }
+}
+
+/** Of a repository git commits a name alone. Unless the project says where it comes from, nobody else gets its files. */
+async function refuseUnnamed(worktree: string, repository: string): Promise<void> {
+  if (await gitOk(worktree, ['submodule', 'status', '--', repository], AS_WRITTEN)) return
+  // Once the name is there, git leaves out the files, also when they are the project's own.
+  await gitOk(worktree, ['reset', '--quiet', '--', repository], AS_WRITTEN)
+  throw new Error(
+    `"${repository}/" is a repository of its own, so its files can't be committed here. ` +
+      `Remove "${repository}/.git", or add "${repository}/" to .gitignore, then commit.`,
+  )
 }
 
 /** Git itself takes every file for decided as soon as it is added. */
@@ -27,9 +35,7 @@ async function refuseUndecided(worktree: string): Promise<void> {
   const files = paths.filter((path, at) => present[at] === path)
   if (files.length === 0) return
   const find = async (...command: string[]) => {
-    const found = await askGit(worktree, [...command, '--', ...files], {
-      env: { GIT_LITERAL_PATHSPECS: '1' },
-    })
+    const found = await askGit(worktree, [...command, '--', ...files], AS_WRITTEN)
     return found?.split('\0') ?? []
   }
   const [both] = await find('grep', '-l', '-a', '-z', '^<<<<<<< ')

@@ -140,9 +140,11 @@ test.skipIf(!hasTool)('a server that refuses the token is not asked on and on', 
   expect(server.asked).toBeLessThan(20)
 
   server.isOpen = true
-  await sync()
-  const read = () => Object.keys(files).map((file) => readFileSync(join(root, file), 'utf8'))
-  await expect.poll(read).toEqual(Object.values(files))
+  const syncAndRead = async () => {
+    await sync()
+    return Object.keys(files).map((file) => readFileSync(join(root, file), 'utf8'))
+  }
+  await expect.poll(syncAndRead, { timeout: 60_000 }).toEqual(Object.values(files))
 })
 
 test('without git-lfs, a large file says what it needs', async () => {

@@ -1,6 +1,6 @@
 /** A first draft of a pull request from what an agent session has committed. */
 import type { RequestArgs } from '../bridge'
-import { git, gitOk } from './git'
+import { commitOf, git, gitOk } from './git'
 import { gitName } from './git-names'
 import { changesSince } from './session-changes'
 import { checkedOutBranch, inWorktree, sessionWorktreePath } from './session-worktree'
@@ -15,7 +15,7 @@ export const draftLocalGitSessionPR = (options: RequestArgs<'gitSessionDraftPR'>
     if (!(await gitOk(worktree, ['rev-parse', '--is-inside-work-tree'])))
       throw new Error('session worktree is not a git repo')
     const head_branch = await checkedOutBranch(worktree)
-    const head_commit_sha = (await git(worktree, ['rev-parse', 'HEAD'])).trim()
+    const head_commit_sha = await commitOf(worktree)
     const commits_log = await git(worktree, ['log', '--oneline', `${base}..HEAD`, '--']).catch(() => '')
     const commits_ahead = commits_log.split('\n').filter((line) => line.trim()).length
     const { names: files, stat: diff_stat } = await changesSince(worktree, `${base}...HEAD`).catch(() => NONE)

@@ -6,7 +6,7 @@ import type { RequestAnswer, RequestArgs } from '../bridge'
 import { workspaceProjectRoot } from '../workspace-paths'
 import type { BackendAccess } from './backend'
 import { resolveIntegrationCloneUrl } from './clone-credentials'
-import { askGit, git, GitFailure, type GitOptions, gitOk, NETWORK_TIMEOUT_MS } from './git'
+import { askGit, commitOf, git, GitFailure, type GitOptions, gitOk, NETWORK_TIMEOUT_MS } from './git'
 import { gitName } from './git-names'
 import { parseInstallationAuthUrl } from './installation-auth'
 import { fetchLargeFiles } from './large-files'
@@ -55,16 +55,13 @@ async function checkout(root: string, worktree: string, options: Options) {
     }
     if (installation) await fetchLargeFiles(worktree, 'HEAD', installation)
   }
-  /** Of the first revision that there is. */
-  const commitOf = async (...[revision = 'HEAD', ...others]: string[]): Promise<string> => {
-    const commit = git(root, ['rev-parse', revision])
-    return (await (others.length > 0 ? commit.catch(() => commitOf(...others)) : commit)).trim()
-  }
   return {
     worktree_path: worktree,
     branch_name: (await checkedOutBranch(worktree)) || branch,
-    base_commit_sha: await commitOf(`origin/${base}`, ...(isPresent ? [] : [base]), 'HEAD'),
-    head_commit_sha: (await git(worktree, ['rev-parse', 'HEAD'])).trim(),
+    base_commit_sha: await commitOf(root, `origin/${base}`)
+      .catch(() => commitOf(root, isPresent ? 'HEAD' : base))
+      .catch(() => commitOf(root)),
+    head_commit_sha: await commitOf(worktree),
   }
 }
 

@@ -3,7 +3,7 @@ import type { GitSessionRef, RequestArgs } from '../bridge'
 import { commitIdentityArgs, resolveCommitAuthorIdentity } from './commit-identity'
 import { cutText } from '../cut-text'
 import { git, gitOk } from './git'
-import { gitName } from './git-names'
+import { gitName, noRoomFor } from './git-names'
 import { refuseIncomplete } from './incomplete-worktree'
 import { oneAtATime } from './one-at-a-time'
 import { inWorktree, isMerging, sessionWorktreePath } from './session-worktree'
@@ -72,8 +72,7 @@ export const renameLocalGitSessionBranch = (options: RequestArgs<'gitSessionRena
     const other = published
       .split('\n')
       .find((name) => after.startsWith(`${name}/`) || name.startsWith(`${after}/`))
-    if (other)
-      throw new Error(`"${after}" can't be pushed beside the branch "${other}". Choose another name.`)
+    if (other) throw noRoomFor(after, other)
     // The agent may have renamed it, or the answer to an earlier rename got lost: then it is the one that is checked out.
     const isThere = await gitOk(worktree, ['show-ref', '--verify', '--quiet', `refs/heads/${before}`])
     await git(worktree, ['branch', '-m', ...(isThere && before !== after ? [before] : []), after])

@@ -81,7 +81,7 @@ test('what has taken the place of a deleted file or folder stays', async () => {
   ] as const)
     expect(await restore(path)).toEqual({
       success: false,
-      error: expect.stringContaining(`"${other}" has taken`),
+      error: expect.stringContaining(`"${other}" is something else`),
     })
   expect([
     readFileSync(join(worktree, 'notes/today.txt'), 'utf8'),

@@ -4,15 +4,12 @@ import { lstat, rm } from 'node:fs/promises'
 
 import type { RequestAnswer, RequestArgs } from '../bridge'
 import { resolveForRemoval } from '../workspace-paths'
-import { git, GitFailure, gitOk } from './git'
+import { AS_WRITTEN, git, GitFailure, gitOk } from './git'
 import { inTheWay } from './put-aside'
 import { failure, inWorktree, sessionWorktreePath } from './session-worktree'
 
 const NOT_IN_HEAD =
   /does not exist|exists on disk|bad revision|invalid object name|not in 'HEAD'|did not match any|path.*not in/i
-
-/** Brackets and stars in a name stand for themselves. */
-const AS_WRITTEN = { timeoutMs: 30_000, env: { GIT_LITERAL_PATHSPECS: '1' } }
 
 /** The path as git names it in a commit; none when it could lead elsewhere. */
 function pathInCommit(path: unknown): string | null {
@@ -59,11 +56,7 @@ export async function restoreLocalGitSessionPath(
 
 async function restorePath(worktree: string, path: string, place: string, isExact: boolean): Promise<void> {
   const run = (...command: string[]) => git(worktree, [...command, '--', path], AS_WRITTEN)
-  const remove = (entry: string) => rm(entry, { recursive: true, force: true })
-  const changes = async () => {
-    const status = await run('status', '--porcelain', '-z').catch(() => '')
-    return status.split('\0').filter(Boolean)
-  }
+  const changes = () => run('status', '--porcelain').catch(() => '')
   // A commit that can't be read says nothing of the file, which would go for good.
   const entry = await run('ls-tree', 'HEAD')
   if (entry) {
@@ -72,18 +65,15 @@ async function restorePath(worktree: string, path: string, place: string, isExac
       await git(worktree, ['cat-file', '-e', `HEAD:${path}`], AS_WRITTEN)
       const other = await inTheWay(worktree, path)
       if (other && (other !== path || (await lstat(place)).isDirectory()))
-        throw new Error(`"${other}" has taken the place of "${path}". Rename or delete it, then try again.`)
+        throw new Error(`"${other}" is something else by now. Rename or delete it, then try again.`)
     }
     await run('restore', '--source=HEAD', '--staged', '--worktree')
   } else {
-    if (!existsSync(place) && !isExact && (await changes()).length === 0)
+    if (!existsSync(place) && !isExact && !(await changes()))
       throw new Error(`could not fully restore ${path}`)
     await run('reset', 'HEAD').catch(() => {}) // It may never have been added.
-    await remove(place)
+    await rm(place, { recursive: true, force: true })
   }
-  for (const line of await changes()) {
-    const left = line.startsWith('?? ') && (await resolveForRemoval(worktree, line.slice(3)))
-    if (left) await remove(left)
-  }
-  if ((await changes()).length > 0) throw new Error(`could not fully restore ${path}`)
+  await run('clean', '--quiet', '-d', '--force', '--force')
+  if (await changes()) throw new Error(`could not fully restore ${path}`)
 }

@@ -93,6 +93,16 @@ test.each(['other', ''])('what was pushed from the branch %j waits no longer', a
   expect(await status()).toMatchObject({ ahead_count: 0, ahead_state: 'known' })
 })
 
+test('where another branch takes the place of the name, a push asks for another', async () => {
+  const { remote } = await startSession()
+  gitAs(remote, 'branch', 'team')
+  expect(await push('team/more')).toEqual({
+    success: false,
+    error: expect.stringContaining('beside the branch "team". Choose another name.'),
+  })
+  expect(await push('more')).toEqual({ success: true })
+})
+
 test('files with other line ends than the repository asks for hold up no push', async () => {
   const { worktree, remote } = await startSession({ 'run.bat': 'one\r\n', 'old.bat': '\r\n' })
   const add = (folder: string, path: string, content: string) => {
@@ -121,12 +131,16 @@ test('an ignored file is kept beside one that others have published, and in no c
   writeFiles(worktree, { ...mine, 'a.txt': 'not committed yet' })
   const read = (path: string) => readFileSync(join(worktree, path), 'utf8')
 
-  expect(await push()).toEqual({ success: false, error: expect.stringContaining('Could not sync') })
-  expect([read('.env'), read('build/out.js'), read('a.txt')]).toEqual([
-    ...Object.values(mine),
-    'not committed yet',
-  ])
+  const refusesAndKeeps = async () => {
+    expect(await push()).toEqual({ success: false, error: expect.stringContaining('Commit them') })
+    expect(Object.keys(mine).map(read)).toEqual(Object.values(mine))
+  }
+  await refusesAndKeeps()
+  expect(read('a.txt')).toBe('not committed yet')
   rmSync(join(worktree, 'a.txt'))
+  gitAs(worktree, 'update-ref', 'MERGE_HEAD', 'HEAD')
+  await refusesAndKeeps()
+  gitAs(worktree, 'merge', '--quit')
   expect(await push()).toEqual({ success: true })
   expect(read('.env')).toBe('KEY=theirs')
   const kept = gitAs(worktree, 'ls-files', '--others').split('\n')

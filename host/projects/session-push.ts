@@ -10,9 +10,9 @@ import type { RequestArgs } from '../bridge'
 import type { BackendAccess } from './backend'
 import { resolveIntegrationCloneUrl } from './clone-credentials'
 import { commitIdentityArgs } from './commit-identity'
-import { git, GitFailure, gitOk, NETWORK_TIMEOUT_MS } from './git'
+import { commitOf, git, GitFailure, gitOk, NETWORK_TIMEOUT_MS } from './git'
 import { isGitAuthError, isMissingRemoteRefError, isPushRejectedError } from './git-errors'
-import { gitName } from './git-names'
+import { gitName, noRoomFor } from './git-names'
 import { keepOverwritten } from './git-pull'
 import type { InstallationAuth } from './installation-auth'
 import { withInstallationRemote } from './installation-remote'
@@ -63,7 +63,7 @@ async function pushBranchToRemote(
     /** The address by itself: a push address of the user's own can't take part, and nothing is stored. */
     const push = async () => {
       await syncRemoteBranchBeforePush(worktree, remote, branch, installation)
-      const commit = await headOf(worktree)
+      const commit = await commitOf(worktree)
       await pushLargeFiles(worktree, remote, commit, installation)
       const command = ['push', installation.scrubbedUrl, `${commit}:refs/heads/${branch}`]
       await askRemote(worktree, branch, installation, command)
@@ -112,12 +112,13 @@ async function askRemote(
   try {
     await git(worktree, command, { installation, timeoutMs: NETWORK_TIMEOUT_MS })
   } catch (error) {
-    const isStranger = isGitAuthError(gitsWords(error, branch, installation))
-    throw isStranger ? new Error(NOT_AUTHENTICATED, { cause: error }) : error
+    if (isGitAuthError(gitsWords(error, branch, installation)))
+      throw new Error(NOT_AUTHENTICATED, { cause: error })
+    const words = error instanceof GitFailure ? error.stderr : ''
+    const [isTaken, other] = /'refs\/heads\/([^']+)' exists|directory file conflict/.exec(words) ?? []
+    throw isTaken ? noRoomFor(branch, other) : error
   }
 }
-
-const headOf = async (worktree: string) => (await git(worktree, ['rev-parse', 'HEAD'])).trim()
 
 /**
  * The commits meet in a worktree of their own, and the session takes them over at once when all have arrived. Whatever
@@ -136,12 +137,12 @@ async function takeIn(worktree: string, published: string, installation: Install
       git(place, ['-c', 'core.sparseCheckout=true', ...commitIdentityArgs('', ''), ...command])
     let isTakenOver = false
     while (!isTakenOver) {
-      const before = await headOf(worktree)
+      const before = await commitOf(worktree)
       await run('reset', '--hard', before)
       // A rebase leaves out merges, with all that was decided or written in them.
       const merges = await git(place, ['rev-list', '--merges', '-1', `${published}..${before}`])
       await run(...(merges ? ['merge', '--no-edit'] : ['rebase']), published).catch(refusedFor(CONFLICT))
-      const after = await headOf(place)
+      const after = await commitOf(place)
       isTakenOver = await changeFiles(worktree, () => takeOver(worktree, before, after))
     }
   } finally {
@@ -155,14 +156,14 @@ async function takeIn(worktree: string, published: string, installation: Install
  * whether the session still stood where it had: what the agent has committed since would be lost.
  */
 async function takeOver(worktree: string, before: string, commit: string): Promise<boolean> {
-  if ((await headOf(worktree)) !== before) return false
+  if ((await commitOf(worktree)) !== before) return false
   if (await isMerging(worktree)) throw new Error(IN_THE_WAY)
   // Otherwise files count as edited whose dates alone have changed.
   await gitOk(worktree, ['update-index', '-q', '--refresh'])
   await git(worktree, ['read-tree', '--dry-run', '-m', '-u', 'HEAD', commit]).catch(refusedFor(IN_THE_WAY))
   await keepOverwritten(worktree, commit, 'HEAD')
   await git(worktree, ['reset', '--keep', commit]).catch(refusedFor(IN_THE_WAY))
-  const replaced = (await git(worktree, ['rev-parse', 'ORIG_HEAD'])).trim()
+  const replaced = await commitOf(worktree, 'ORIG_HEAD')
   if (replaced === before) return true
   await git(worktree, ['reset', '--keep', replaced])
   return false

@@ -58,7 +58,7 @@ export function startGitProject(files: Record<string, string> = { 'README.md': '
     vi.unstubAllEnvs()
     vi.restoreAllMocks()
     // As long as git-lfs still writes there, a folder is never empty.
-    await vi.waitFor(() => rmSync(folder, { recursive: true, force: true }))
+    await vi.waitFor(() => rmSync(folder, { recursive: true, force: true }), 60_000)
   })
 
   const root = workspaceProjectRoot(ids.workspaceId, ids.projectId)

@@ -123,9 +123,9 @@ async function adoptRepository(repository: string, old: string): Promise<void> {
     await makeReadable(old)
     await replaceDamagedSettings(old, repository)
     await dropDamagedReferences(old)
-    const known = new Set((await refsOf(repository)).map(({ name }) => name))
+    const known = new Map(await refsOf(repository))
     // Git refuses those whose commits are lost. Whatever else keeps it from taking one over is tried again.
-    for (const { name, commit } of await refsOf(old))
+    for (const [name, commit] of await refsOf(old))
       if (!known.has(name)) await askGit(dirname(repository), ['update-ref', name, commit])
   }
   await moveMissing(join(old, 'logs'), join(repository, 'logs'))
@@ -178,13 +178,8 @@ async function dropDamagedReferences(repository: string): Promise<void> {
   await writeFile(file, sound.map((line) => `${line}\n`).join(''))
 }
 
-async function refsOf(repository: string): Promise<{ name: string; commit: string }[]> {
-  const list = await runGit(
-    ['--git-dir', repository, 'for-each-ref', '--format=%(objectname) %(refname)'],
-    {},
-  )
-  return list
-    .split('\n')
-    .filter(Boolean)
-    .map((line) => ({ commit: line.slice(0, line.indexOf(' ')), name: line.slice(line.indexOf(' ') + 1) }))
+async function refsOf(repository: string): Promise<[name: string, commit: string][]> {
+  const list = ['--git-dir', repository, 'for-each-ref', '--format=%(refname) %(objectname)']
+  const lines = (await runGit(list, {})).split('\n').filter(Boolean)
+  return lines.map((line) => line.split(' ') as [string, string])
 }
