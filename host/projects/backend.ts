@@ -9,14 +9,11 @@ export interface BackendAccess {
   authToken: string
 }
 
+const NEEDED = ['apiBaseUrl', 'workspaceId', 'projectId', 'authToken'] as const
+
 /** What to answer when a part of it is missing; else none. */
-export const accessFailure = ({
-  apiBaseUrl,
-  workspaceId,
-  projectId,
-  authToken,
-}: BackendAccess): string | null =>
-  apiBaseUrl && workspaceId && projectId && authToken
+export const accessFailure = (access: BackendAccess): string | null =>
+  NEEDED.every((part) => access[part])
     ? null
     : 'workspaceId, projectId, authToken, and apiBaseUrl are required'
 
