@@ -38,6 +38,16 @@ it('lets an outside app into a workspace, or sends it away', async () => {
   await page.waitForURL(`${BACK_AT_THE_APP}?state=kept&error=access_denied`)
 })
 
+it('stays where the service names no way back', async () => {
+  const page = await app.enter()
+  await page.route('**/api/oauth/consent', (route) => route.fulfill({ json: {} }))
+  await page.goto(`/oauth/consent?${request}`)
+  const allow = page.getByRole('button', { name: 'Allow', exact: true })
+  await allow.click()
+  await page.getByText('There is no way back to the app.').waitFor()
+  await expect.poll(() => allow.isEnabled()).toBe(true)
+})
+
 it('names the account that an app gets, and lets the user choose another one', async () => {
   const [yara, mina] = app.practice.sampleAccounts
   const page = await app.enter()

@@ -57,7 +57,7 @@ function Consent() {
   return (
     <AuthCard
       heading={`Connect ${client_name || 'an unnamed app'} to Orvel`}
-      intro={`After you allow it, you'll return to ${redirect_host}. The app chose its own name, so only continue if you started this.`}
+      intro={`After you allow it, you'll return to ${redirect_host || 'it'}. The app chose its own name, so only continue if you started this.`}
     >
       <div className="flex flex-col gap-1">
         <p>

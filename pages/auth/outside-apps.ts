@@ -36,7 +36,13 @@ export function useOAuthConsent(params: OAuthConsentParams, enabled: boolean) {
     retry: false,
   })
   const decide = useCachedMutation({
-    mutationFn: (decision: OAuthConsentDecision) => oauthConsentApi.consent({ ...params, ...decision }),
+    mutationFn: async (decision: OAuthConsentDecision) => {
+      const answer = await oauthConsentApi.consent({ ...params, ...decision })
+      // Anything else would lead to a page of this application.
+      if (!URL.canParse(answer?.redirect_to))
+        throw new Error('There is no way back to the app. Start connecting again there.')
+      return answer
+    },
     onSuccess: ({ redirect_to }) => location.assign(redirect_to),
     unexplained: "Couldn't send your answer. Try again.",
   })

@@ -45,6 +45,12 @@ test('files go up in one request, named in the message only when there is a proj
   expect(upload).toHaveBeenCalledTimes(2)
 })
 
+test.each([[undefined], [[]], [['k/1']], [['k/1', null]]])('%j are no keys of two files', async (keys) => {
+  vi.spyOn(chatFilesApi, 'uploadChatFiles').mockResolvedValue({ keys: keys as string[] })
+  const files = [new File(['1'], 'a.png'), new File(['2'], 'b.png')]
+  await expect(uploadChatAttachments('P', files)).rejects.toThrow('not kept all')
+})
+
 test.each([
   ['  hi ', '', 'hi'],
   [' hi', '<<file:a>>', 'hi <<file:a>>'],

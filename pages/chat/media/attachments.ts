@@ -1,6 +1,7 @@
 /** Files on their way into a message, and the names under which agents find them in the project. */
 import { chatFilesApi } from '@/core/endpoints/chat-files'
 import { base64ToBytes } from '@/core/file-text'
+import { isFilledText } from '@/core/json-record'
 import { fileMentionToken } from '@/core/markup/mentions'
 
 const ATTACHMENTS_FOLDER = '.orvel/attachments'
@@ -21,7 +22,10 @@ export async function uploadChatAttachments(
   files: readonly File[],
 ): Promise<UploadedAttachments> {
   if (files.length === 0) return { media: [], messageSuffix: '' }
-  const { keys } = await chatFilesApi.uploadChatFiles(files.map(withName))
+  const answer = await chatFilesApi.uploadChatFiles(files.map(withName))
+  const keys = [answer?.keys ?? []].flat().filter(isFilledText)
+  // The message would go out without them.
+  if (keys.length !== files.length) throw new Error('The service has not kept all of them. Try again.')
   const paths = projectId ? attachmentMentionPaths(files.map(({ name }) => name)) : []
   return { media: keys, messageSuffix: paths.map(fileMentionToken).join(' ') }
 }
