@@ -7,7 +7,7 @@ import {
   useRef,
   useState,
 } from 'react'
-import { awaitField, focusedElement, useAwaitedField } from '@/core/waiting-keys'
+import { awaitField, focusedElement } from '@/core/waiting-keys'
 import { controlClass } from '@/ui/input'
 
 interface InlineNameInputProps {
@@ -43,7 +43,6 @@ export function InlineNameInput({
   const message = invalid ?? error
   const errorId = useId()
 
-  useAwaitedField(isSubmitting)
   const field = useRef<HTMLInputElement>(null)
   useEffect(() => {
     let before: Element | null = null
