@@ -146,7 +146,7 @@ function CanvasTitle({ canvasId, detail, standalone }: CanvasTitleProps) {
       <h2 className="truncate font-medium" title={detail?.version.change_summary || undefined}>
         {detail?.artifact.name ?? 'Canvas'}
       </h2>
-      {detail && !standalone && (
+      {detail && detail.version.version > 0 && !standalone && (
         <span className="ml-1 text-xs text-muted-foreground tabular-nums">v{detail.version.version}</span>
       )}
       <span className="flex-1" />

@@ -27,3 +27,12 @@ it('asks anew before it runs a canvas that wants more than was allowed', async (
   await screen.findByRole('button', { name: 'Allow' })
   expect(document.querySelector('[data-canvas]')).toBeNull()
 })
+
+it('says of a canvas without a version that it holds nothing yet', async () => {
+  playBackend({
+    'GET /canvases/new': { artifact: { id: 'new', name: 'Sales' }, version: null, viewer: null },
+  })
+  showPage(() => null, { screen: <CanvasHost canvasId="new" /> })
+  await screen.findByText('There is nothing in this canvas yet.')
+  expect(screen.queryByRole('button', { name: 'Allow' })).toBeNull()
+})

@@ -1,4 +1,4 @@
-import { Lock, TriangleAlert } from 'lucide-react'
+import { AppWindow, Lock, TriangleAlert } from 'lucide-react'
 import { useCallback, useEffect, useState } from 'react'
 import { useAuth } from '@/core/accounts/auth-provider'
 import { errorStatus } from '@/core/api/errors'
@@ -50,6 +50,10 @@ export function CanvasHost({ canvasId, reloadKey = 0, onDetail, ...running }: Ca
   }
   if (detail.artifact.archived_at)
     return <CanvasStatusMessage icon={<Lock />}>This canvas was archived.</CanvasStatusMessage>
+  if (detail.version.version === 0)
+    return (
+      <CanvasStatusMessage icon={<AppWindow />}>There is nothing in this canvas yet.</CanvasStatusMessage>
+    )
   if (!detail.viewer.grant?.current) return <CanvasConsentCard detail={detail} onRefresh={refresh} />
   return <CanvasActionHost key={`${detail.version.version}:${reloadKey}`} detail={detail} {...running} />
 }

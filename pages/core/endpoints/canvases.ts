@@ -35,6 +35,7 @@ export interface CanvasProvider {
 }
 
 export interface CanvasVersion {
+  /** 0 as long as nothing has been built. */
   version: number
   manifest_hash: string
   manifest: { storage?: { personal?: boolean; shared?: boolean } }
@@ -144,6 +145,7 @@ export interface NewCanvasShare {
 const withLists = (detail: CanvasDetail): CanvasDetail => ({
   ...detail,
   artifact: soundCanvas.answered(detail.artifact),
+  version: { ...detail.version, version: numericValue(detail.version?.version) ?? 0 },
   capabilities: detail.capabilities ?? [],
   viewer: {
     ...detail.viewer,
