@@ -5,7 +5,7 @@ import { PATIENCE_MS } from '../e2e/kit/patience'
 import { startWebApp } from '../e2e/kit/web-app'
 import { colleague } from './pages/colleague'
 import { letTimePass, LINES, playedNow, PlayedWindow } from './pages/played-window'
-import { playRuns } from './play-runs'
+import { playRuns, type Run } from './play-runs'
 
 const practice = await startPracticeWorkspace({ agentPace: 0, now: playedNow })
 const app = await startWebApp(practice)
@@ -19,6 +19,20 @@ async function rest(...windows: PlayedWindow[]): Promise<void> {
   for (let looks = 0; looks < 4; looks += 1) {
     await letTimePass(windows, 15)
     await windows[0]!.page.waitForTimeout(200)
+  }
+}
+
+/** Waits until both windows show the same. Where they never do, it says what differs. */
+async function differenceOf(window: PlayedWindow, newWindow: PlayedWindow, run: Run): Promise<string> {
+  const end = Date.now() + PATIENCE_MS
+  for (;;) {
+    await rest(window, newWindow)
+    const [old, fresh] = [await window.content(), await newWindow.content()]
+    if (old === fresh) return ''
+    if (Date.now() < end) continue
+    const difference = createTwoFilesPatch('new window', 'old window', fresh, old, '', '', { context: 2 })
+    run.log(difference)
+    return difference
   }
 }
 
@@ -66,20 +80,16 @@ it(
       await window.comeBackAfter(600)
     }
 
-    run.log(`She looks at ${window.path()}`)
     const memory = await page.context().storageState()
     const newWindow = await PlayedWindow.open(await app.newPage(memory), app, window.path())
-    const end = Date.now() + PATIENCE_MS
-    let difference: string
-    do {
-      await rest(window, newWindow)
-      const [old, fresh] = [await window.content(), await newWindow.content()]
-      difference =
-        old === fresh
-          ? ''
-          : createTwoFilesPatch('new window', 'old window', fresh, old, '', '', { context: 2 })
-    } while (difference && Date.now() < end)
-    run.log(difference)
-    expect(difference).toBe('')
+    for (let looks = 0; looks < 2; looks += 1) {
+      if (looks > 0) {
+        const path = yara.anAddress()
+        await window.goTo(path)
+        await newWindow.page.goto(path)
+      }
+      run.log(`She looks at ${window.path()}`)
+      expect(await differenceOf(window, newWindow, run)).toBe('')
+    }
   }),
 )

@@ -7,6 +7,7 @@ import { afterEach, expect, test, vi } from 'vitest'
 import { WebSocket } from 'ws'
 import { SAMPLE_PASSWORD } from '@practice/workspace/seed/people'
 import { startWorkspace } from '@practice/workspace/testing'
+import { stableId } from '@practice/workspace/world'
 
 const JONAS = 'jonas@northwind.example'
 const TEO = 'teo@northwind.example'
@@ -139,7 +140,8 @@ test('what one does to threads and channels shows in the other’s lists', async
 })
 
 test('what happens while the connection is lost is known once it is back', async () => {
-  const { url, call, signIn, listen } = await startWorkspace()
+  const { url, world, call, signIn, listen } = await startWorkspace()
+  world.conversations.get(stableId('channel northwind launch'))!.read_at = {}
   const teo = await signIn(TEO)
   const otherWindow = await listen(await signIn(JONAS))
   otherWindow.send({ type: 'subscribe', channel: 'company' })

@@ -3,6 +3,7 @@ import type { PracticeWorkspace } from '@practice/workspace/server'
 import { receiveChatFrame } from '@practice/workspace/talks/chat-frames'
 import type { Conversation } from '@practice/workspace/talks/conversation-records'
 import { messagesOf } from '@practice/workspace/talks/conversations'
+import { endJam, enterJam, jamIn, startJam } from '@practice/workspace/talks/jams'
 import { talkTo } from '@practice/workspace/testing'
 import { stableId } from '@practice/workspace/world'
 import type { Run } from '../play-runs'
@@ -71,6 +72,17 @@ export async function colleague(run: Run, practice: PracticeWorkspace) {
       const { id, kind } = aTalk('topic', 'dm', 'agent')
       const kinds = { topic: 'topics', dm: 'dms' }[kind as string] ?? 'threads'
       return ask('PUT', `/${kinds}/${id}`, { title: aName() })
+    },
+    decides: () => {
+      const id = run.oneOf([...world.toolCalls.keys()])
+      return ask('POST', `/tool-calls/${id}/${run.oneOf(['approve', 'deny'])}`, {})
+    },
+    calls: async () => {
+      const talk = aTalk('topic', 'dm')
+      const known = jamIn(world, talk)
+      if (known) endJam(world, known, yara.userId)
+      else enterJam(world, startJam(world, talk, yara.userId), yara.userId)
+      return `${known ? 'ends' : 'begins'} a call in ${talk.title || talk.id}`
     },
     makesChannel: () => ask('POST', '/topics', { title: aName(), users: people() }),
     deletesChannel: () => ask('DELETE', `/topics/${aTalk('topic').id}`),

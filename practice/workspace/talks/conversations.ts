@@ -168,11 +168,12 @@ export function markRead(world: World, conversation: Conversation, userId: strin
   world.announce.toCompany(conversation.company_id, frame, [userId])
 }
 
-/** Messages of others since the person last read the conversation. */
+/** Messages of others since the person last read the conversation. Nobody is told of a reply before it is done. */
 export function unreadCount(world: World, conversation: Conversation, userId: string): number {
   const readAt = conversation.read_at[userId] ?? ''
   return messagesOf(world, conversation).filter(
-    (message) => message.timestamp > readAt && message.sender_user_id !== userId,
+    ({ role, status, timestamp, sender_user_id }) =>
+      (role === 'user' || status === 'done') && timestamp > readAt && sender_user_id !== userId,
   ).length
 }
 
