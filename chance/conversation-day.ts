@@ -20,8 +20,8 @@ export class ConversationDay {
   readonly written: string[] = []
   private lastWriter: PlayedScreen | null = null
   private texts = 0
-  /** Texts whose files are on their way. */
-  private readonly uploading = new Map<string, PlayedScreen>()
+  /** What waits for its files, and dies with its window. */
+  private readonly uploading = new Set<{ text: string; screen: PlayedScreen }>()
   private readonly browser: PlayedBrowser
   /** What becomes of frames that are told, on lines that live. */
   private readonly delivery: Delivery
@@ -37,7 +37,8 @@ export class ConversationDay {
     this.service = new PlayedService(this.time, run, manners, this.log)
     this.agent = new PlayedAgent(this.service, this.time, run, this.log)
     this.service.refusing = run.oneOf([0, 0, 0.1])
-    const clockError = run.happens(0.2) ? (run.below(4) - 2) * HOUR : 0
+    // Without the service's times, only the user's clock tells when something was.
+    const clockError = manners.tellsTimes && run.happens(0.2) ? (run.below(4) - 2) * HOUR : 0
     this.browser = new PlayedBrowser(this.time, run.seed, this.log, clockError)
   }
 
@@ -85,8 +86,8 @@ export class ConversationDay {
   /** People do write the same words twice. From two windows at once, nobody could tell which of them was lost. */
   private newText(writer: PlayedScreen | null): string {
     const { run, written } = this
-    // Written again, what couldn't be sent is the same message.
-    const mayBeAgain = written.length > 0 && !writer?.messages.some(({ isUnsent }) => isUnsent)
+    // Nobody could tell either which of them was refused.
+    const mayBeAgain = written.length > 0 && this.service.refusing === 0
     const isAgain = mayBeAgain && writer === this.lastWriter && run.happens(0.1)
     const text = isAgain ? written.at(-1)! : `Message ${(this.texts += 1)}.`
     this.lastWriter = writer
@@ -106,9 +107,10 @@ export class ConversationDay {
       const text = this.newText(screen)
       const hasFile = this.run.happens(0.1)
       this.log(`${screen.window.name}: types "${text}"${hasFile ? ' with a file' : ''}`)
-      if (hasFile) this.uploading.set(text, screen)
+      const upload = { text, screen }
+      if (hasFile) this.uploading.add(upload)
       void screen.send(text, hasFile ? [new File(['…'], 'notes.txt')] : []).then((isSent) => {
-        this.uploading.delete(text)
+        this.uploading.delete(upload)
         if (!isSent) this.takeBack(text)
       })
     },
@@ -162,7 +164,7 @@ export class ConversationDay {
     kill: (screen: PlayedScreen) => {
       this.log(`${screen.window.name}: is killed`)
       screen.kill()
-      for (const [text, writer] of this.uploading) if (writer === screen) this.takeBack(text)
+      for (const upload of this.uploading) if (upload.screen === screen) this.takeBack(upload.text)
       this.screens.splice(this.screens.indexOf(screen), 1)
     },
     turn: (screen: PlayedScreen) => {

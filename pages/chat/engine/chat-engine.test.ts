@@ -881,8 +881,6 @@ test('the same words written again are not taken for those that were said before
   expect(backend.received).toHaveLength(1)
 })
 
-const MOMENT = { time: 0, ids: [] }
-
 test('what was typed before the application was closed offline goes out in its next run', () => {
   const storage = stubStorage()
   const endFirst = stubLocks()
@@ -892,7 +890,7 @@ test('what was typed before the application was closed offline goes out in its n
   endFirst()
   const next = new Outbox('key')
   expect(next.all).toMatchObject([{ row, payload }])
-  expect([next.take(0, MOMENT, true), next.take(0, MOMENT, true)]).toEqual([[payload], []])
+  expect([next.take(0, true), next.take(0, true)]).toEqual([[payload], []])
   const otherWindow = new Outbox('key')
   otherWindow.add({ ...row, id: 'user-local-2' }, payload)
   next.delete(row.id)
@@ -925,12 +923,12 @@ test('what one window has written the others send only when it is gone, and one 
   const payload = { type: 'message', content: 'Hello', request_id: 'r' } as const
   const first = new Outbox('key')
   first.add(row, payload)
-  first.take(0, MOMENT, true)
+  first.take(0, true)
   const others = [new Outbox('key'), new Outbox('key')]
   const sendLost = () =>
     others.map((outbox) => {
       outbox.sendAgain(0, () => 0)
-      return outbox.take(0, MOMENT, true)
+      return outbox.take(0, true)
     })
   expect(sendLost()).toEqual([[], []])
   endFirst()

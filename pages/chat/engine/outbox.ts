@@ -9,7 +9,8 @@ import { readStoredRecord, storedKeys, tryToStore } from '@/core/page-storage'
 import { unsentKey } from '@/core/stores/drafts'
 import { Subscribable } from '@/core/stores/subscribable'
 import type { ChatMessage } from './message/chat-message'
-import type { WrittenMessage } from './rows/written-messages'
+import { isLocalEcho } from './message/message-status'
+import { lettersOf, type Moment, type WrittenMessage } from './rows/written-messages'
 
 export interface MessageFrame {
   type: 'message'
@@ -38,6 +39,9 @@ interface OutgoingMessage extends WrittenMessage {
 
 const IN_DOUBT = -1
 
+/** Two machines of one service may differ as much. */
+const CLOCKS_APART = 10 * 60_000
+
 /** As long as a connection may be silent before it counts as dead: a service that knows no request ids may be slow. */
 const LONGEST_WAY = 60_000
 
@@ -58,6 +62,11 @@ export class Outbox extends Subscribable {
   private readonly id: string = crypto.randomUUID()
   /** Those for which it sends: itself, and those whose page has ended. */
   private readonly owners = new Set<string>()
+
+  /** People's stored messages with their times, as far as any screen of this page has shown them. */
+  private readonly seen = new Map<string, number>()
+  /** The latest time that the service has named. */
+  private serviceTime = 0
 
   constructor(private readonly storageKey: string | null) {
     super()
@@ -165,28 +174,41 @@ export class Outbox extends Subscribable {
     this.delete(...settled)
   }
 
+  /** None of these can be what goes out later. */
+  see(messages: readonly ChatMessage[], serviceTime: number): void {
+    this.serviceTime = Math.max(this.serviceTime, serviceTime)
+    for (const row of messages) if (row.isUser && !isLocalEcho(row)) this.seen.set(row.id, +row.timestamp)
+  }
+
+  private get now(): Moment {
+    const time = Math.max(0, this.serviceTime - CLOCKS_APART)
+    return { time, ids: [...this.seen].filter(([, at]) => at >= time).map(([id]) => id) }
+  }
+
   /**
    * What is to be sent now, and then counts as sent on this connection. Nothing overtakes what went out on an earlier
    * one: whether it has arrived shows in the stored messages, as long as these can be read.
    */
-  take(epoch: number, now: WrittenMessage['sentAfter'], areReadable: boolean): MessageFrame[] {
+  take(epoch: number, areReadable: boolean): MessageFrame[] {
     const next: MessageFrame[] = []
-    /** Nobody could tell which of two equal messages has arrived. */
-    const passed = new Set<string>()
+    /** Nobody could tell which of two equal messages has arrived: the second one waits for the first. */
+    const underWay = new Set<string>()
     for (const message of this.own) {
-      if (message.hasGivenUp || message.epoch === epoch) continue
+      if (message.hasGivenUp) continue
       if (!message.payload) break
-      const { content } = message.payload
+      const letters = lettersOf(message.payload.content)
+      const isFirst = !underWay.has(letters)
+      underWay.add(letters)
+      if (message.epoch === epoch) continue
       const isInDoubt = message.epoch !== undefined
-      if (isInDoubt || Date.now() - message.sentAt < pauseAfter(message.times) || passed.has(content)) {
+      if (isInDoubt || Date.now() - message.sentAt < pauseAfter(message.times) || !isFirst) {
         if (message.times < MOST_TRIES_FIRST && (areReadable || !isInDoubt)) break
-        passed.add(content)
         continue
       }
       message.epoch = epoch
       message.sentAt = Date.now()
       message.times += 1
-      message.sentAfter ??= now
+      message.sentAfter ??= this.now
       this.keep(message)
       next.push(message.payload)
     }
@@ -246,7 +268,8 @@ export class Outbox extends Subscribable {
   }
 }
 
-const outboxes = new Map<string, Outbox>()
+/** By user and session. */
+export const outboxes = new Map<string, Outbox>()
 
 /** The same one for every screen of the conversation. It goes with the user's drafts. */
 export function outboxOf(sessionId: string, userId: string | undefined): Outbox {

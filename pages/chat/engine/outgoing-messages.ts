@@ -11,7 +11,6 @@ import { changeMessage } from './message/message-edits'
 import {
   findCopies,
   mayBeCopy,
-  momentOf,
   reconcileUserEcho,
   type WrittenMessage,
 } from './rows/written-messages'
@@ -126,6 +125,7 @@ export class OutgoingMessages {
    */
   correct(stored: readonly ChatMessage[] = this.core.messages): void {
     const { core, outbox, shown } = this
+    outbox?.see(core.messages, core.serviceTime)
     if (!outbox || (shown.size === 0 && outbox.all.length === 0)) return
     for (const written of outbox.all) shown.set(written.row.id, written)
     const arrived = findCopies(stored, shown.values())
@@ -188,8 +188,7 @@ export class OutgoingMessages {
     const session = this.session()
     if (!session) this.sendUnseen()
     else if (session.status.isSessionReady && !(core.options.history.enabled && history === 'awaited')) {
-      const now = momentOf(core.messages, core.serviceTime)
-      for (const payload of outbox?.take(session.status.reconnectEpoch, now, history === 'known') ?? [])
+      for (const payload of outbox?.take(session.status.reconnectEpoch, history === 'known') ?? [])
         session.send(payload)
     }
   }

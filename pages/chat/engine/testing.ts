@@ -5,7 +5,7 @@ import { wait } from '@/core/wait'
 import type { ChatEngineOptions } from './engine-contract'
 import type { HistoryPage } from './rows/stored-message'
 import { toHistoryPage } from './rows/history-rows'
-import { outboxOf } from './outbox'
+import { outboxes, outboxOf } from './outbox'
 import { ME } from './message/testing'
 
 export type Row = Record<string, unknown> & { id: string; role: string }
@@ -17,6 +17,7 @@ export class PlayedBackend {
   constructor() {
     const outbox = outboxOf(SESSION, ME)
     for (const { row } of outbox.all) outbox.delete(row.id)
+    outboxes.clear()
   }
 
   rows: Row[] = []

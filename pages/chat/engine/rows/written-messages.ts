@@ -8,7 +8,6 @@ import { isUuid } from '@/core/uuid'
 import { answersLast } from './assistant-rows'
 import type { ChatMessage } from '../message/chat-message'
 import {
-  isLocalEcho,
   LOCAL_ECHO_PREFIX,
   repointReplies,
   settleAnsweredUserMessages,
@@ -27,21 +26,11 @@ export interface WrittenMessage {
 }
 
 /** By what the service had: its clock may be hours off from the user's. */
-interface Moment {
+export interface Moment {
   /** Nothing that is stored later is older. */
   time: number
   /** People's messages since that time that were there already. */
   ids: readonly string[]
-}
-
-/** Two machines of one service may differ as much. */
-const CLOCKS_APART = 10 * 60_000
-
-/** The present one, with the latest time that the service has named. */
-export function momentOf(messages: readonly ChatMessage[], serviceTime: number): Moment {
-  const time = Math.max(0, serviceTime - CLOCKS_APART)
-  const recent = messages.filter((row) => row.isUser && !isLocalEcho(row) && +row.timestamp >= time)
-  return { time, ids: recent.map(({ id }) => id) }
 }
 
 /** Whether the user has sent the message from this page: it keeps the name that it had then. */
@@ -49,7 +38,7 @@ export const isSentHere = ({ clientId, isUser }: ChatMessage): boolean =>
   isUser && clientId !== undefined && clientId.startsWith(LOCAL_ECHO_PREFIX)
 
 /** What stays of a text however a service tidies its blanks, quotes and marks, or escapes them. */
-const lettersOf = (text: string): string =>
+export const lettersOf = (text: string): string =>
   text.normalize('NFKC').replaceAll(/&#?\w+;|[^\p{L}\p{M}\p{N}]/gu, '') || text.trim()
 
 /** Whether the stored text is what was typed: personal data may be masked in it. */
