@@ -44,6 +44,10 @@ test.each([
       backend.lose()
     })
     backend.connect()
+    backend.onMessage = ({ content }) => {
+      const id = uuid(backend.received.length)
+      backend.tell({ type: 'message', data: { id, role: 'user', content, sender_user_id: ME } })
+    }
     const write = (text: string, files: File[] = []) =>
       sendConversationMessage(conversationOf(engine), { text, files, invokesAgent: true })
     const first = write('With a file', [new File(['1'], 'notes.txt')])
@@ -52,7 +56,7 @@ test.each([
     expect(backend.received).toEqual([])
     settle()
     await first
-    expect(backend.received.map(({ content }) => content)).toEqual(sent)
+    await vi.waitFor(() => expect(backend.received.map(({ content }) => content)).toEqual(sent))
   },
 )
 

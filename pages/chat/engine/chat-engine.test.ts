@@ -196,15 +196,15 @@ test('an answer of which a broken line has swallowed a part is whole when it end
   expect(texts(engine)).toEqual(['Message 1', 'One, two, three.'])
 })
 
-test('an answer that was heard from its beginning stays, though it ends without its text and is stored late', async () => {
-  backend.rows = [stored(1), answerTo(1, 2)]
+test('an answer that ends without its text and is stored late stays as it was heard', async () => {
+  backend.rows = [stored(1), answerTo(1, 2), stored(3, { status: 'processing' })]
   backend.connect()
   const engine = await open()
-  backend.tellAgent('agent_start', { message_id: uuid(3) })
-  backend.tellAgent('agent_message', { message_id: uuid(3), content: 'One more thing.', delta: true })
-  backend.tellAgent('agent_end', { message_id: uuid(3) })
+  backend.tellAgent('agent_start', { message_id: uuid(4) })
+  backend.tellAgent('agent_message', { message_id: uuid(4), content: 'One more thing.', delta: true })
+  backend.tellAgent('agent_end', { message_id: uuid(4) })
   await pass(2000)
-  expect(texts(engine)).toEqual(['Message 1', 'Message 2', 'One more thing.'])
+  expect(texts(engine)).toEqual(['Message 1', 'Message 2', 'Message 3', 'One more thing.'])
 })
 
 test('a reaction stays where the backend takes it without a word', async () => {

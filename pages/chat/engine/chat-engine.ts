@@ -4,12 +4,7 @@
  */
 import { authState } from '@/core/accounts/auth-state'
 import type { RealtimeListener } from '@/core/realtime/socket-registry'
-import {
-  hasQueuedUserMessage,
-  hasToolCallAwaitingApproval,
-  isRunIdle,
-  isToolCallAwaitingApproval,
-} from './message/message-status'
+import { hasToolCallAwaitingApproval, isRunIdle, isToolCallAwaitingApproval } from './message/message-status'
 import { AgentRun } from './agent-run'
 import { collapseDuplicateAssistantRows } from './rows/assistant-rows'
 import type { ChatMessage } from './message/chat-message'
@@ -295,7 +290,6 @@ export class ChatEngine {
   private readonly afterProgressFlush = (event: ProgressEvent, messages: ChatMessage[]): void => {
     if (event.type !== 'done') return
     const { core, run, writtenFiles } = this
-    if (!event.content && !this.history.heardWhole.has(event.message_id)) this.resyncNow('untold')
     const beginsNextTurn = messages.some(
       (row) =>
         !row.isUser &&
@@ -304,11 +298,7 @@ export class ChatEngine {
         !row.toolDetails?.some(isToolCallAwaitingApproval),
     )
     core.batch(() => {
-      if (beginsNextTurn) {
-        // Nobody waits: the turn has ended without a word, or its last words were missed.
-        if (!hasQueuedUserMessage(messages)) this.resyncNow('unsaid')
-        return
-      }
+      if (beginsNextTurn) return
       const isIdle = isRunIdle(messages)
       if (!isIdle && messages.some(({ isStreaming }) => isStreaming)) return
       run.stopProcessing()

@@ -100,8 +100,6 @@ export class ConversationHistory {
   private readonly events = new Map<string, { moment: number; isRemoval: boolean }>()
   /** When something may have happened last of which nobody has told. */
   private missedAt = 0
-  /** Answers of which nothing was missed since they began. */
-  readonly heardWhole = new Set<string>()
   /** When the first page that is shown was asked for. */
   private readAt = 0
   /** Of readings, in a row. */
@@ -121,7 +119,6 @@ export class ConversationHistory {
 
   noteGap(): void {
     this.missedAt = ++this.moment
-    this.heardWhole.clear()
   }
 
   /** The backend may have news of which the screen has heard nothing. */

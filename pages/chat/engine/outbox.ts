@@ -115,7 +115,7 @@ export class Outbox extends Subscribable {
       return
     }
     this.messages.set(id, { ...told, epoch: times > 0 ? IN_DOUBT : undefined, sentAt: 0 })
-    if (!known) this.standFor(owner)
+    if (known?.owner !== owner) this.standFor(owner)
   }
 
   has(rowId: string): boolean {
@@ -158,20 +158,6 @@ export class Outbox extends Subscribable {
   delete(...rowIds: string[]): void {
     for (const id of rowIds) if (this.messages.delete(id)) this.store(id, null)
     this.tell()
-  }
-
-  /** Stored messages hold their words, and nobody else's. */
-  settle(arrived: readonly (readonly [WrittenMessage, ChatMessage])[]): void {
-    if (arrived.length === 0) return
-    const settled = arrived.map(([{ row }]) => row.id)
-    const copies = arrived.map(([, { id }]) => id)
-    for (const message of this.messages.values()) {
-      const { sentAfter, row } = message
-      if (!sentAfter || settled.includes(row.id)) continue
-      message.sentAfter = { ...sentAfter, ids: [...new Set([...sentAfter.ids, ...copies])] }
-      this.keep(message)
-    }
-    this.delete(...settled)
   }
 
   /** None of these can be what goes out later. */

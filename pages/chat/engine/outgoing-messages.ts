@@ -8,12 +8,7 @@ import type { ChatSession } from './chat-session'
 import type { EngineCore } from './engine-core'
 import type { ChatEngineOptions, InitialMessage, SendMessageInput } from './engine-contract'
 import { changeMessage } from './message/message-edits'
-import {
-  findCopies,
-  mayBeCopy,
-  reconcileUserEcho,
-  type WrittenMessage,
-} from './rows/written-messages'
+import { findCopies, mayBeCopy, reconcileUserEcho, type WrittenMessage } from './rows/written-messages'
 import { type MessageFrame, type Outbox, outboxOf } from './outbox'
 
 const messageFrame = ({ content, requestId, modelType, media }: InitialMessage): MessageFrame => ({
@@ -145,7 +140,7 @@ export class OutgoingMessages {
           : { ...row, isUnsent, status: isUnsent ? undefined : typed.status }
       })
     })
-    outbox.settle(arrived)
+    if (arrived.length > 0) outbox.delete(...arrived.map(([{ row }]) => row.id))
   }
 
   private hide(rowId: string): void {
@@ -331,7 +326,7 @@ export class OutgoingMessages {
     if (!written) return
     this.core.setMessages((messages) => reconcileUserEcho(messages, written, stored))
     this.shown.delete(written.row.id)
-    this.outbox?.settle([[written, stored]])
+    this.outbox?.delete(written.row.id)
   }
 
   /** Whether the stored messages must tell what has become of something, or have told it to another screen. */

@@ -7,6 +7,7 @@ import { appliedFlowFromToolResult } from './steps/flow-results'
 import {
   hasQueuedUserMessage,
   hasToolCallAwaitingApproval,
+  isFinished,
   isRunIdle,
   markReplyTargetDone,
   mergeMessageStatus,
@@ -91,6 +92,8 @@ export function handleRealtimeFrame(parts: EngineParts, frame: RealtimeFrame): v
     return
   }
   if (takesQueue(frame) && hasQueuedUserMessage(core.messages)) resyncNow('queued-taken')
+  // What was heard of an answer is a guess: what is stored of it counts.
+  if (frame.type === 'agent_end') resyncNow('ended')
 
   switch (frame.type) {
     case 'client_tool_cancelled':
@@ -189,6 +192,8 @@ function followStatus(parts: EngineParts, id: string, status: MessageStatus, fra
   const { core, run, history, toolCalls, writtenFiles } = parts
   const thread = core.runThreadId
   history.noteEvent(id)
+  const before = core.messages.findLast((message) => message.id === id)?.status
+  if (isFinished(status) && !isFinished(before)) parts.resyncNow('ended')
   core.setMessages((messages) =>
     settleOnRunStatus(
       applyMessageStatus(messages, id, status, timeOf(frame.timestamp)),
@@ -213,9 +218,6 @@ function followStatus(parts: EngineParts, id: string, status: MessageStatus, fra
   run.stopProcessing()
   if (status === 'paused') return
   run.finishRun(thread)
-  // Its last words may be on their way, or it has none: the stored messages tell.
-  const isUnsaid = core.messages.some((row) => !row.isUser && row.isStreaming && !row.message.trim())
-  if (isUnsaid || result === undefined) parts.resyncNow('unsaid')
 }
 
 /** A turn may fail before it has said anything: the reason is all that there is to show. */
@@ -228,11 +230,10 @@ function tellFailure({ core, run }: EngineParts, { type, data }: RealtimeFrame):
 
 /** What an agent does, and whole messages of agents and people. */
 function handleAgentWork(parts: EngineParts, frame: RealtimeFrame): void {
-  const { core, run, history, writtenFiles, enqueueProgressEvent, flushBuffer } = parts
+  const { core, run, writtenFiles, enqueueProgressEvent, flushBuffer } = parts
   const event = normalizeProgressEvent(frame) ?? progressEventFromContent(frame)
   if (event) {
     run.noteSignOfLife()
-    if (event.type === 'stream_start') history.heardWhole.add(event.message_id)
     writtenFiles.add(writtenFilePath(event))
     const flow = event.type === 'agent_step' ? appliedFlowFromToolResult(event) : undefined
     if (flow) core.options.onFlowApplied?.(flow)

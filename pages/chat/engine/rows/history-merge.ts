@@ -26,7 +26,9 @@ function mergeAgentRow(loaded: ChatMessage, local: ChatMessage, page: Rows): Cha
   const kept = { status, thinkingStartTime, thinkingDuration }
   if (!loaded.isStreaming) {
     // What the backend holds of a finished answer is the answer: pieces on the page may have come twice.
-    const isWhole = isFinished(loaded.status) && loaded.message.trim() !== '' && !isTruncated(loaded.message)
+    const isWhole =
+      loaded.status === 'stopped' ||
+      (loaded.status === 'done' && loaded.message.trim() !== '' && !isTruncated(loaded.message))
     // One that was read before the answer had ended knows only its beginning.
     const isOld = isFinished(local.status) && !isFinished(loaded.status) && local.message.trim() !== ''
     if (isWhole || isOld) return { ...loaded, ...kept, message: (isOld ? local : loaded).message }

@@ -7,11 +7,7 @@ import { extractPiiValues } from '@/core/markup/pii'
 import { isUuid } from '@/core/uuid'
 import { answersLast } from './assistant-rows'
 import type { ChatMessage } from '../message/chat-message'
-import {
-  LOCAL_ECHO_PREFIX,
-  repointReplies,
-  settleAnsweredUserMessages,
-} from '../message/message-status'
+import { LOCAL_ECHO_PREFIX, repointReplies, settleAnsweredUserMessages } from '../message/message-status'
 
 export interface WrittenMessage {
   /** As it is shown. */
@@ -56,13 +52,13 @@ export function mayBeCopy({ row, sentAfter }: WrittenMessage, stored: ChatMessag
 const holdsWords = ({ payload }: WrittenMessage, { message, media }: ChatMessage): boolean =>
   payload?.content ? isSameText(payload.content, message) : !message && deepEqual(payload?.media, media)
 
-/** Those that are stored, with their copies. Equal ones arrive in the order in which they were written. */
+/** Those that are stored, with their copies. Of equal ones, the last has gone out when the others had arrived. */
 export function findCopies(
   messages: readonly ChatMessage[],
   written: Iterable<WrittenMessage>,
 ): [WrittenMessage, ChatMessage][] {
   const found: [WrittenMessage, ChatMessage][] = []
-  for (const one of written) {
+  for (const one of [...written].toReversed()) {
     const isCopy = (row: ChatMessage) =>
       mayBeCopy(one, row) && holdsWords(one, row) && found.every(([, taken]) => taken !== row)
     const copy = messages.find(isCopy)
