@@ -32,18 +32,18 @@ afterEach(() => {
   vi.unstubAllGlobals()
 })
 
-function open(isAuthenticated: boolean) {
+function open(isAuthenticated: boolean, props: Parameters<typeof JamLinkPage>[0] = {}) {
   const auth = {
     isAuthenticated,
     isLoading: false,
     activeWorkspaceId: 'W',
-    dbUser: { id: 'me' } as CurrentUser,
+    dbUser: { id: 'me', name: 'Yara', email: 'yara@x.example' } as CurrentUser,
   }
   const page = (
     <AuthContext value={auth as AuthContextValue}>
       <ThemeModeProvider>
         <Routes>
-          <Route path="/j/:token" element={<JamLinkPage />} />
+          <Route path="/j/:token" element={<JamLinkPage {...props} />} />
           <Route path="/jam/dms/:id" element="The call's own window" />
         </Routes>
       </ThemeModeProvider>
@@ -120,6 +120,21 @@ test('a guest gives a name and an address, waits, and may be refused', async () 
   expect(written()).toHaveLength(3)
   act(() => room?.onDisconnected?.(DisconnectReason.ROOM_DELETED))
   await screen.findByText('This jam has already ended.')
+})
+
+test('somebody of another workspace asks as who they are, and the device keeps nothing of it', async () => {
+  localStorage.removeItem('orvel_jam_guest')
+  const { written } = playBackend({
+    'POST /public/jams/link/secret/requests': { request_id: 'g', status: 'pending' },
+    'GET /public/jams/link/secret/requests/g': { request_id: 'g', status: 'pending' },
+  })
+  open(true, { isGuest: true })
+  await press('Request to join')
+  await screen.findByText('Waiting to be admitted')
+  expect(written()).toEqual([
+    'POST /public/jams/link/secret/requests {"name":"Yara","email":"yara@x.example"}',
+  ])
+  expect(localStorage.getItem('orvel_jam_guest')).toBeNull()
 })
 
 test('nobody waits on at a link that was withdrawn', async () => {

@@ -1,4 +1,5 @@
 import { useState } from 'react'
+import { useAuth } from '@/core/accounts/auth-provider'
 import { deployment } from '@/core/config'
 import { type JamJoinSession, jamsApi } from '@/core/endpoints/jams'
 import { textValue } from '@/core/json-record'
@@ -52,11 +53,16 @@ const TEXTS: JoinTexts = {
   },
 }
 
-/** For somebody without an account, who gives a name and an address. */
+/**
+ * For somebody without an account in the workspace, who gives a name and an address. The device keeps them for the next
+ * call, but those of nobody who is signed in: they would outlast the sign-out.
+ */
 export function JamGuestJoin({ token }: { token: string }) {
-  const [stored] = useState(() => readStoredRecord('localStorage', STORAGE_KEY))
-  const [typedName, setName] = useState(textValue(stored.name) ?? '')
-  const [typedEmail, setEmail] = useState(textValue(stored.email) ?? '')
+  const { isAuthenticated, dbUser } = useAuth()
+  const account = isAuthenticated ? dbUser : null
+  const [known] = useState(() => account ?? readStoredRecord('localStorage', STORAGE_KEY))
+  const [typedName, setName] = useState(textValue(known.name) ?? '')
+  const [typedEmail, setEmail] = useState(textValue(known.email) ?? '')
   /** Whoever still types an address isn't told that it is wrong. */
   const [wasLeft, setLeft] = useState(false)
   const [name, email] = [typedName.trim(), typedEmail.trim()]
@@ -86,7 +92,7 @@ export function JamGuestJoin({ token }: { token: string }) {
           onSubmit={(event) => {
             event.preventDefault()
             if (!canAsk || isBusy) return
-            writeStoredValue('localStorage', STORAGE_KEY, { name, email })
+            if (!account) writeStoredValue('localStorage', STORAGE_KEY, { name, email })
             ask()
           }}
         >
