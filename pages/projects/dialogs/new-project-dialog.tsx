@@ -8,6 +8,8 @@ import { projectsApi } from '@/core/endpoints/projects'
 import { messageOf } from '@/core/message-of'
 import { projectThreadPath } from '@/core/paths'
 import { putEntry } from '@/core/query/list-changes'
+import { outdate } from '@/core/query/other-windows'
+import { queryKeys } from '@/core/query/query-keys'
 import { useCachedMutation } from '@/core/query/use-cached-mutation'
 import type { Project } from '@/core/records'
 import { NEW_THREAD_ID } from '@/core/threads'
@@ -31,7 +33,8 @@ const anyKeyOf = (entries: readonly { key: string }[]): string =>
 /** Begins with an empty form, another colour and another icon each time it is opened. */
 export function NewProjectDialog({ onClose }: { onClose: () => void }) {
   const navigate = useNavigate()
-  const currentUserId = useAuth().dbUser?.id
+  const { activeWorkspaceId, dbUser } = useAuth()
+  const currentUserId = dbUser?.id
   const directory = useOrgDirectory()
   const [name, setName] = useState('')
   const [color, setColor] = useState<string | undefined>(() => anyKeyOf(PROJECT_COLORS))
@@ -74,7 +77,11 @@ export function NewProjectDialog({ onClose }: { onClose: () => void }) {
       }
       onClose()
     },
-    onError: (error) => console.error('[Dashboard] Failed to create project:', error),
+    onError: (error) => {
+      console.error('[Dashboard] Failed to create project:', error)
+      // It may exist, though the answer got lost.
+      void outdate(queryKeys.projects.all(activeWorkspaceId))
+    },
     unexplained: 'Failed to create project',
   })
 

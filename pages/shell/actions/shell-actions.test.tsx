@@ -8,7 +8,7 @@ import { useGitSession } from '@/conversations/threads/git/use-git-session'
 import { authState } from '@/core/accounts/auth-state'
 import { userKeyOf } from '@/core/accounts/user-key'
 import { abortError } from '@/core/api/errors'
-import { useTopics } from '@/core/data/shared-lists'
+import { useProjects, useTopics } from '@/core/data/shared-lists'
 import { type ProjectMembers, projectsApi } from '@/core/endpoints/projects'
 import { threadsApi } from '@/core/endpoints/threads'
 import { topicsApi } from '@/core/endpoints/topics'
@@ -187,6 +187,19 @@ test('a new channel is listed also where the answer got lost', async () => {
   const { value } = showPage(() => ({ ...useShellActions('P'), topics: useTopics().topics }), lists)
   await act(() => value().createTopic('sales'))
   await waitFor(() => expect(value().topics).toEqual([{ id: 'e' }]))
+})
+
+test('a new project is listed also where the answer got lost', async () => {
+  vi.spyOn(projectsApi, 'create').mockRejectedValue(new Error('Network error'))
+  vi.spyOn(projectsApi, 'list').mockResolvedValue([{ id: 'N' } as Project])
+  const { value } = showPage(() => ({ ...useShellActions('P'), projects: useProjects().projects }), {
+    ...lists,
+    screen: dialogs,
+  })
+  act(() => value().openCreateProjectModal())
+  type('Project name', 'Garden')
+  await press('Create project')
+  await waitFor(() => expect(value().projects).toEqual([{ id: 'N' }]))
 })
 
 test('a new channel leaves whoever went from its field to another page there', async () => {
