@@ -99,6 +99,8 @@ export class ConversationDay {
   private takeBack(text: string): void {
     this.log(`"${text}" is back in the composer`)
     this.written.splice(this.written.lastIndexOf(text), 1)
+    // Who has written the one before it?
+    this.lastWriter = null
   }
 
   private readonly actions = {

@@ -151,6 +151,8 @@ export class PlayedWindow {
     this.isOpen = false
     for (const cancel of this.timers.values()) cancel()
     this.timers.clear()
+    // It forgets by real time, which hardly passes here: thousands of windows would stay in memory.
+    this.page.atomRegistry.reset()
     this.browser.forget(this)
   }
 

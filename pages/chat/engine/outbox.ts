@@ -173,12 +173,13 @@ export class Outbox extends Subscribable {
 
   /**
    * What is to be sent now, and then counts as sent on this connection. Nothing overtakes what went out on an earlier
-   * one: whether it has arrived shows in the stored messages, as long as these can be read.
+   * one: whether it has arrived shows in the stored messages, as long as these can be read. Those that another window
+   * has seen there are still to be seen here.
    */
-  take(epoch: number, areReadable: boolean): MessageFrame[] {
+  take(epoch: number, areReadable: boolean, unseen: readonly WrittenMessage[] = []): MessageFrame[] {
     const next: MessageFrame[] = []
     /** Nobody could tell which of two equal messages has arrived: the second one waits for the first. */
-    const underWay = new Set<string>()
+    const underWay = new Set(unseen.map(({ payload }) => lettersOf(payload?.content ?? '')))
     for (const message of this.own) {
       if (message.hasGivenUp) continue
       if (!message.payload) break

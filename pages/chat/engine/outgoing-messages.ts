@@ -183,7 +183,8 @@ export class OutgoingMessages {
     const session = this.session()
     if (!session) this.sendUnseen()
     else if (session.status.isSessionReady && !(core.options.history.enabled && history === 'awaited')) {
-      for (const payload of outbox?.take(session.status.reconnectEpoch, history === 'known') ?? [])
+      const unseen = [...this.shown.values()].filter(({ row }) => !outbox?.has(row.id))
+      for (const payload of outbox?.take(session.status.reconnectEpoch, history === 'known', unseen) ?? [])
         session.send(payload)
     }
   }
