@@ -142,7 +142,9 @@ export class Application {
       } else {
         const isDone = ledger.usingGit(() => tryGit(worktree, 'pull', '--no-rebase', 'origin', this.branch))
         run.log(`  pulls${isDone ? '' : ', which fails'}`)
-        if (this.byHand.decide(worktree)) await this.#insist('commit')
+        this.byHand.decide(worktree)
+        // Git asks for a commit also where changes are in the way of the pull.
+        if (!isDone) await this.#insist('commit')
       }
       return
     }
@@ -179,7 +181,8 @@ export class Application {
     const kept = [root, remote].flatMap((one) =>
       [...branches(one).values()].map((commit) => wordsOf(one, commit)),
     )
-    if (!isFolder || path.endsWith('/')) this.ledger.drop(without(wordsBelow(place), union(...kept)))
+    // A new folder is a repository. Any other has taken the place of a file, and stays.
+    if (!isFolder || letter === 'A') this.ledger.drop(without(wordsBelow(place), union(...kept)))
     this.run.log(`gives up ${letter} ${path}`)
     await this.#insist('restore', path)
   }
