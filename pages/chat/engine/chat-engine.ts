@@ -242,7 +242,8 @@ export class ChatEngine {
     // A message without its echo may have been lost, or stored without a word.
     const waits = this.isAtWork || hasLocalEcho(this.core.messages) || this.history.isBehind
     const isSilent = Date.now() - this.core.lastActivityAt >= LONGEST_SILENCE
-    if (this.outgoing.isInDoubt || (waits && isSilent)) this.resyncNow('stall')
+    // One that is under way already tells, however slow it is.
+    if (!this.isResyncing && (this.outgoing.isInDoubt || (waits && isSilent))) this.resyncNow('stall')
     this.outgoing.release()
   }
 

@@ -340,8 +340,8 @@ export class ConversationHistory {
     const isGone = (id: string | undefined) =>
       Boolean(this.eventSince(askedAt, id)?.isRemoval) && !shown.has(id!)
     const rows = page.filter(({ id, in_reply_to }) => !isGone(id) && !isGone(in_reply_to))
-    // What has changed before it was shown is known to the backend alone.
-    if (rows.some(({ id }) => this.eventSince(askedAt, id) && !shown.has(id))) this.resyncNow('unshown')
+    // What it has become since is known to the backend alone.
+    if (rows.some(({ id }) => this.eventSince(askedAt, id))) this.resyncNow('overtaken')
     const ids = new Set(rows.map(({ id }) => id))
     return messages
       .filter(({ id, isUser }) => isUser && !ids.has(id) && this.eventSince(askedAt, id))
