@@ -535,6 +535,30 @@ it('goes back, tells a failed load, and comes back after a crash', async () => {
   await host.page.locator('[data-guest-view]:not([data-crashed])').waitFor()
 })
 
+it.each([
+  ['titles', 'for (let count = 0; count < 1000; count++) document.title = count'],
+  ['a long address', `history.replaceState(null, '', '?' + 'x'.repeat(600_000))`],
+])('has a script wait itself that makes %s, and no other page', async (_, flood) => {
+  const taken = `new Promise((done) => {
+    const began = performance.now()
+    ${flood}
+    setTimeout(() => done(performance.now() - began))
+  })`
+  expect(await run(taken)).toBeGreaterThan(450)
+})
+
+it('has loaded once the page is there, whatever frames the one before still waited for', async () => {
+  await run(`setInterval(() => {
+    const frame = document.body.appendChild(document.createElement('iframe'))
+    frame.src = '/linked?' + Math.random()
+    setTimeout(() => frame.remove(), 50)
+  }, 1)`)
+  await expect.poll(() => site.visits.length).toBeGreaterThan(50)
+  const elsewhere = site.url.replace('127.0.0.1', 'localhost')
+  await guest('load', `${elsewhere}/linked`)
+  await expect.poll(state).toMatchObject({ title: 'Linked', isLoading: false })
+})
+
 it('leads away from pages that keep busy', async () => {
   for (const script of ['for (;;);', 'location.reload()']) {
     await visit('/', 'Home')

@@ -22,6 +22,8 @@ export class GuestLoad {
   readonly #frames = new Set<string>()
   #topFrame = ''
   #history: Protocol.Page.GetNavigationHistoryResponse = { currentIndex: 0, entries: [] }
+  #reading: Promise<void> = Promise.resolve()
+  #nextReading: Promise<void> | null = null
 
   constructor(
     private readonly page: Emitter<GuestEvents>,
@@ -101,6 +103,8 @@ export class GuestLoad {
   #navigated(session: Session, frame: Protocol.Page.Frame) {
     this.url = frame.unreachableUrl ?? frame.url + (frame.urlFragment ?? '')
     this.title = ''
+    // The frames of the document before have gone with it, and the engine may not say so.
+    for (const id of this.#frames) if (id !== frame.id) this.stopped(id)
     this.onArrival()
     void this.#readHistory(session).then(async () => {
       this.page.emit('did-navigate', this.url)
@@ -117,7 +121,19 @@ export class GuestLoad {
     else this.page.emit('did-fail-load', { ...unknownFailure, url, isMainFrame: false })
   }
 
-  async #readHistory(session: Session) {
+  /**
+   * One after the other, and once for all that wait: where a page has many long addresses, each answer may be a
+   * hundred megabytes.
+   */
+  #readHistory(session: Session): Promise<void> {
+    this.#nextReading ??= this.#reading.then(() => {
+      this.#nextReading = null
+      return this.#askForHistory(session)
+    })
+    return (this.#reading = this.#nextReading)
+  }
+
+  async #askForHistory(session: Session) {
     // The engine tells of a new document before the history holds it; what the page answers comes after both.
     const answered = session.send('Page.getLayoutMetrics').catch(() => {}) // it has moved on already
     await Promise.race([answered, wait(PAGE_PATIENCE_MS, null, { ref: false })])

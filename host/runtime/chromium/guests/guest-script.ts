@@ -61,7 +61,7 @@ const tell = (...news) => post?.(JSON.stringify(news))
 const finder = (${String(findInDocument)})()
 const tools = globalThis.${GUEST_TOOLS} = { ...finder, ...(${String(createTools)})(${JSON.stringify(binding)}) }
 const watchers = [${[trimErrorPage, watchHead, watchSound, watchScreen, watchPointer, watchLinks, watchCopies, watchSelects, watchSuggestions, watchPickers, watchDepartures, passQuestions].map(String).join(',')}]
-for (const watch of watchers) watch({ tell, tools, key: ${JSON.stringify(binding)}, afterPage: ${String(afterPage)}, placeOf: ${String(placeOf)}, shownSchemes: ${JSON.stringify(SHOWN_SCHEMES)} })
+for (const watch of watchers) watch({ tell, tools, key: ${JSON.stringify(binding)}, afterPage: ${String(afterPage)}, holdUp: ${String(holdUp)}, placeOf: ${String(placeOf)}, shownSchemes: ${JSON.stringify(SHOWN_SCHEMES)} })
 })()`
 
 interface Ends {
@@ -70,6 +70,7 @@ interface Ends {
   /** The name under which this world and the page's own exchange questions and answers. */
   key: string
   afterPage: typeof afterPage
+  holdUp: typeof holdUp
   placeOf: typeof placeOf
   shownSchemes: string[]
 }
@@ -90,6 +91,15 @@ function afterPage(event: Event, act: (isLate: boolean) => void): void {
     removeEventListener(event.type, last)
     if (!hasActed) act(true)
   })
+}
+
+/**
+ * Only the page itself has to wait. The engine has a few things to do for each of its titles and addresses, and no
+ * time for other pages while a script makes thousands of them.
+ */
+function holdUp(milliseconds: number): void {
+  const end = performance.now() + milliseconds
+  while (performance.now() < end);
 }
 
 /** None in a frame, which does not know where it lies. */
@@ -133,10 +143,13 @@ function trimErrorPage(): void {
 }
 
 /** The title and the icons of the top document. */
-function watchHead({ tell }: Ends): void {
+function watchHead({ tell, holdUp }: Ends): void {
   if (window !== window.top) return
   // A page without an icon says so too: the one of the page before is not its own.
   const known = { title: '', icons: '-' }
+  const TITLE_MS = 0.5
+  const isTitle = ({ target }: MutationRecord) =>
+    target instanceof HTMLTitleElement || target.parentNode instanceof HTMLTitleElement
   function read() {
     const title = document.title.slice(0, 4096) // as long as engines let it be
     if (title !== known.title) tell('title', (known.title = title))
@@ -155,7 +168,10 @@ function watchHead({ tell }: Ends): void {
       return
     }
     const changes = { childList: true, subtree: true, characterData: true, attributeFilter: ['href', 'rel'] }
-    new MutationObserver(read).observe(document.head, changes)
+    new MutationObserver((records) => {
+      read()
+      holdUp((records.filter(isTitle).length - 1) * TITLE_MS)
+    }).observe(document.head, changes)
     read()
   }
   watch()
@@ -398,9 +414,11 @@ function watchPickers({ tell, tools, placeOf }: Ends): void {
 }
 
 /** The engine would ask about another application where nobody sees it, and the page would wait for ever. */
-function watchDepartures({ tell, shownSchemes }: Ends): void {
+function watchDepartures({ tell, shownSchemes, holdUp }: Ends): void {
+  const LONG = 100_000
   navigation.addEventListener('navigate', (event) => {
-    const { url } = event.destination
+    const { url, sameDocument } = event.destination
+    if (sameDocument) holdUp((url.length - LONG) / 1000) // a file that is saved may be as long
     if (shownSchemes.includes(url.slice(0, url.indexOf(':')))) return
     event.preventDefault()
     tell('external', url)
