@@ -54,11 +54,16 @@ test.each([
   expect(path()).toBe(expected)
 })
 
-test('says why no flow could be made', async () => {
+test('says why no flow could be made, and lists one whose answer got lost', async () => {
   const said = vi.spyOn(toast, 'error')
-  playBackend()
-  vi.spyOn(flowApi, 'create').mockRejectedValue(new Error('Too many flows'))
+  const flows: FlowRecord[] = []
+  playBackend({ 'GET /flows': () => [...flows] })
+  vi.spyOn(flowApi, 'create').mockImplementation(() => {
+    flows.push({ id: 'f', version: { display_name: 'Untitled Flow' } })
+    return Promise.reject(new Error('Too many flows'))
+  })
   showPage(() => null, { path: ROUTES.FLOWS, screen: <Page /> })
   fireEvent.click(await screen.findByRole('button', { name: 'Create flow' }))
   await waitFor(() => expect(said).toHaveBeenCalledWith('Too many flows'))
+  await screen.findByText('Untitled Flow')
 })

@@ -86,7 +86,11 @@ export function Flows() {
       void outdateFlow(id)
       if (isStillHere()) void navigate(flowBuilderPath(id))
     },
-    onError: (error) => toast.error(messageOf(error, 'Could not create the flow')),
+    onError: (error) => {
+      toast.error(messageOf(error, 'Could not create the flow'))
+      // It may exist, though the answer got lost.
+      void outdate(queryKeys.flows.all(companyId))
+    },
   })
   const start = useCachedMutation({
     mutationFn: (flowId: string) => flowApi.execute(flowId),
