@@ -6,7 +6,7 @@ import { agentGlyph } from './agent-glyph'
 
 const MARKS: Record<ThreadActivityBadge, { label: string; title?: string; className: string }> = {
   running: { label: 'Agent is running', className: 'bg-success motion-safe:animate-pulse' },
-  pending: { label: 'Waiting for an answer', className: 'bg-warning' },
+  pending: { label: 'Awaiting approval', className: 'bg-warning' },
   offline: {
     label: 'Local agent offline',
     title: 'Local agent offline — no desktop host online',
