@@ -89,6 +89,9 @@ test('a message of somebody else counts once and moves its thread or channel to 
   company('thread_read', { thread_key: 'b', user_id: 'you' })
   company('thread_read', { thread_key: 'd', user_id: 'me', last_read_at: old })
   expect(unread()).toEqual({ b: 1 })
+  // What comes late has its place by when it was.
+  company('thread_activity', { thread_key: 'a', message_id: 'm4', last_message_at: '2026-02-02T00:00:00Z' })
+  expect(ids()).toEqual(['b', 'a'])
 })
 
 test('the user is known by each of their ids', () => {

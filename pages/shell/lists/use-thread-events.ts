@@ -88,8 +88,8 @@ export function useThreadEvents(selectedProjectId: string | null): void {
         return
       }
       countUnread(threadKey)
-      if (!touchThreadActivity(threadKey))
-        changeTopics(touchTopic(threadKey, last_message_at ?? new Date().toISOString()))
+      const time = last_message_at ?? new Date().toISOString()
+      if (!touchThreadActivity(threadKey, time)) changeTopics(touchTopic(threadKey, time))
     },
     onThreadRead: ({ thread_key, user_id, last_read_at }) => {
       if (thread_key && isMe(user_id)) clearUnread(thread_key, last_read_at || undefined)

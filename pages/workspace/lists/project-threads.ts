@@ -66,12 +66,11 @@ export function forgetArchivedThread(threadId: string): void {
   if (projectId) archivedProjectThreads.change(projectId, (threads) => without(threads, threadId))
 }
 
-/** Moves the thread to the top of its project. The answer tells whether any project lists it. */
-export function touchThreadActivity(threadId: string): boolean {
+/** Lists the thread by what has just happened there. The answer tells whether any project lists it. */
+export function touchThreadActivity(threadId: string, time = new Date().toISOString()): boolean {
   const projectId = activeThreads.projectOf(threadId)
   if (!projectId) return false
-  const now = new Date().toISOString()
-  activeThreads.change(projectId, (threads) => touchThread(threads, threadId, now))
+  activeThreads.change(projectId, (threads) => touchThread(threads, threadId, time))
   return true
 }
 
