@@ -520,6 +520,12 @@ describe('another window', () => {
     expect(auth).toMatchObject({ activeAccountSessionId: 'ada', activeWorkspaceId: 'bolt' })
   })
 
+  it('begins nowhere else because a page has moved the focus within it', async () => {
+    localStorage.setItem('orvel_active_auth_session', 'bob')
+    document.body.dispatchEvent(new FocusEvent('focus'))
+    expect(localStorage.getItem('orvel_active_auth_session')).toBe('bob')
+  })
+
   it('lets its user choose among the workspaces of a new account', async () => {
     service.members.dora = ['acme', 'bolt']
     await inOtherWindow(() => signIn('dora'))

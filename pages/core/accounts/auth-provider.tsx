@@ -189,8 +189,10 @@ function recheckOnReturn() {
 /** The next window may open with a press, in front or behind. */
 function followUser() {
   const listening = new AbortController()
-  for (const event of ['focus', 'pointerdown'])
-    window.addEventListener(event, noteLatestPlace, { capture: true, signal: listening.signal })
+  const { signal } = listening
+  // The window's own: pages also move the focus within them, wherever the user is.
+  window.addEventListener('focus', noteLatestPlace, { signal })
+  window.addEventListener('pointerdown', noteLatestPlace, { capture: true, signal })
   return () => listening.abort()
 }
 
