@@ -322,7 +322,8 @@ export class OutgoingMessages {
     const stored = this.core.messages.find((message) => message.id === id)!
     const epoch = this.session()?.status.reconnectEpoch
     const written = this.outbox?.all.find(
-      (message) => message.epoch === epoch && message.times > 1 && mayBeCopy(message, stored),
+      (message) =>
+        message.epoch === epoch && message.times > 1 && !message.hasGivenUp && mayBeCopy(message, stored),
     )
     if (!written) return
     this.core.setMessages((messages) => reconcileUserEcho(messages, written, stored))

@@ -378,7 +378,7 @@ function takeMessage(parts: EngineParts, message: Fields): void {
   history.noteEvent(row.id)
   const known = core.messages.find((other) => other.id === row.id)
   core.batch(() => {
-    if (known) outgoing.noteToldAgain(row.id)
+    if (known && isMine) outgoing.noteToldAgain(row.id)
     core.setMessages((messages) =>
       known
         ? changeMessage(messages, row.id, (shown) => ({
