@@ -178,6 +178,27 @@ test('an answer of which only its end was told is read', async () => {
   expect(texts(engine)).toEqual(['Message 1', 'Message 2'])
 })
 
+test('a message of which only the status was told is read', async () => {
+  backend.connect()
+  const engine = await open()
+  backend.rows = [stored(1, { status: 'queued' })]
+  backend.tell({ type: 'message_status', message_id: uuid(1), status: 'queued' })
+  await pass(3000)
+  expect(texts(engine)).toEqual(['Message 1'])
+})
+
+test('a whole answer to one question leaves the answer to another one alone', async () => {
+  backend.rows = [stored(1, { status: 'processing' }), stored(2, { status: 'done' })]
+  backend.connect()
+  const engine = await open()
+  const words = { message_id: uuid(3), in_reply_to: uuid(1), content: 'Still at it', delta: true }
+  backend.tellAgent('agent_message', words)
+  await pass(300)
+  backend.tell({ type: 'message', data: answerTo(2, 4) })
+  await pass(300)
+  expect(texts(engine)).toContain('Still at it')
+})
+
 test('an answer of which a broken line has swallowed a part is whole when it ends without its text', async () => {
   const pending = answerTo(1, 2, { content: '[pending]', status: 'processing' })
   backend.rows = [stored(1, { status: 'processing' }), pending]
