@@ -111,10 +111,10 @@ export function ConnectedAppsStrip({ isKnown, apps, requestCount, onViewAll }: C
 
 export const ConnectedAppsSkeleton = () => (
   <div aria-hidden className="flex flex-col gap-2">
-    <div className="flex h-8 items-center justify-between">
+    <div className="flex h-10 items-center justify-between">
       <Skeleton className="h-4 w-24" />
       <Skeleton className="h-8 w-28 rounded-full" />
     </div>
-    <Skeleton className="h-12 w-full" />
+    <Skeleton className="h-12.5 w-full" />
   </div>
 )

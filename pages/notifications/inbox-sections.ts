@@ -1,5 +1,5 @@
 /** The inbox as people need it: what waits for them first, then what has happened. */
-import { useMemo } from 'react'
+import { useMemo, useState } from 'react'
 import { type InboxItemDetails, notificationsApi } from '@/core/endpoints/notifications'
 import { errorStatus } from '@/core/api/errors'
 import { useWorkspaceQuery } from '@/core/data/workspace-query'
@@ -99,6 +99,11 @@ export function useInboxSections({ previews = false } = {}) {
   const older = useInboxDetails(groups.older)
   const runs = useInboxDetails(previews ? groups.runs : NONE)
 
+  // What needs the user stands above the rest, which would move when it comes. Once it shows, all of it stays.
+  const [isKnown, setKnown] = useState(false)
+  const isOnItsWay = status === 'loading' || [candidates, older, runs].some((details) => details.isLoading)
+  if (!isOnItsWay && !isKnown) setKnown(true)
+
   return useMemo(() => {
     const { list } = groups
     const details = new Map([...runs.details, ...older.details, ...candidates.details])
@@ -111,7 +116,7 @@ export function useInboxSections({ previews = false } = {}) {
       : NONE
     const above = new Set([...needs, ...checking])
     return {
-      isLoading: status === 'loading',
+      isLoading: !isKnown,
       needs,
       updates: list.filter((one) => !above.has(one)),
       details,
@@ -119,7 +124,7 @@ export function useInboxSections({ previews = false } = {}) {
       checkingCount: checking.length,
       unreadCount: [...new Set([...list, ...needs])].filter(({ isRead }) => !isRead).length,
     }
-  }, [status, groups, runs.details, older.details, candidates.details, candidates.isLoading])
+  }, [isKnown, groups, runs.details, older.details, candidates.details, candidates.isLoading])
 }
 
 export type InboxSections = ReturnType<typeof useInboxSections>

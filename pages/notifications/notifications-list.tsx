@@ -45,17 +45,17 @@ function HeaderActions({ unreadCount }: { unreadCount: number }) {
   })
   return (
     <>
-      {unreadCount > 0 && (
-        <Button
-          size="sm"
-          variant="ghost"
-          icon={<CheckCheck />}
-          busy={readAll.isPending}
-          onClick={() => readAll.mutate(undefined)}
-        >
-          Mark all read
-        </Button>
-      )}
+      {/* Where there is nothing to read it leaves its room free. */}
+      <Button
+        size="sm"
+        variant="ghost"
+        icon={<CheckCheck />}
+        busy={readAll.isPending}
+        className={unreadCount === 0 ? 'invisible' : ''}
+        onClick={() => readAll.mutate(undefined)}
+      >
+        Mark all read
+      </Button>
       <IconLink label="Notification preferences" to={settingsPath('notifications')} onClick={closeInbox}>
         <Settings2 />
       </IconLink>

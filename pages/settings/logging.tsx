@@ -4,6 +4,7 @@ import { Button } from '@/ui/button'
 import { PageHeader } from '@/ui/page-header'
 import { pageContentClass, pagePaddingClass } from '@/ui/page-layout'
 import { AuditLogList } from './audit/audit-log-list'
+import { PipelineCheck } from './audit/audit-pipeline-banner'
 import { useAuditLog } from './audit/use-audit-log'
 
 /** The activity log on a page of its own, leafed through. */
@@ -26,11 +27,13 @@ export function Logging() {
           }
           actions={
             <>
-              {log.readAt > 0 && (
-                <span className="text-sm text-muted-foreground tabular-nums">
-                  Last refreshed {formatDateTime(log.readAt)}
-                </span>
-              )}
+              <span className="min-w-62 text-right text-sm text-muted-foreground tabular-nums">
+                {log.readAt > 0 ? (
+                  `Last refreshed ${formatDateTime(log.readAt)}`
+                ) : (
+                  <PipelineCheck {...log.pipeline} />
+                )}
+              </span>
               <Button icon={<RefreshCw />} busy={log.isReading} onClick={log.refresh}>
                 Refresh
               </Button>

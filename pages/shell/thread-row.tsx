@@ -111,11 +111,12 @@ export function ThreadRow({
         !isArchiving &&
         hasMarks && (
           <>
-            {trailing}
             {hasDraft && <Mark label="Unsent draft" icon={<Pencil />} />}
             {isPinned && <Mark label="Pinned" icon={<Pin className="fill-current" />} />}
             {muted && <Mark label="Notifications off" icon={<BellOff />} />}
             <UnreadDot count={unread} />
+            {/* At the end, where it stays whatever marks come and go. */}
+            {trailing}
           </>
         )
       }

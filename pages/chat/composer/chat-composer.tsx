@@ -101,6 +101,8 @@ export interface ChatComposerProps {
   isStopping?: boolean
 
   headerSlot?: ReactNode
+  /** A line below the field, in the room that is there: it moves nothing when it comes. */
+  note?: string | undefined
   toolbarLeading?: ReactNode
   sendSlot?: ReactNode | ((state: { submit: () => void; canSend: boolean }) => ReactNode)
 }
@@ -480,6 +482,9 @@ export function ChatComposer({
           isListening={voice.isSupported ? voice.isListening : null}
           isStopping={!editing && onStop ? (props.isStopping ?? false) : null}
         />
+        {props.note && (
+          <p className="absolute inset-x-4 top-full truncate text-xs/4 text-muted-foreground">{props.note}</p>
+        )}
       </div>
       {emojiPlace && (
         <ComposerEmojiPicker

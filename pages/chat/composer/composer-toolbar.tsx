@@ -168,6 +168,12 @@ export const ComposerToolbar = memo((props: ComposerToolbarProps) => {
       </IconButton>
       {!editing && (
         <>
+          {modelType && (
+            <ChatModelSelector
+              modelType={modelType}
+              onModelTypeChange={(chosen) => actions().chooseModel(chosen)}
+            />
+          )}
           {projectId && (
             <ToolApprovalModeSelector
               key={projectId}
@@ -175,18 +181,24 @@ export const ComposerToolbar = memo((props: ComposerToolbarProps) => {
               onChosen={() => actions().writeOn()}
             />
           )}
-          {modelType && (
-            <ChatModelSelector
-              modelType={modelType}
-              onModelTypeChange={(chosen) => actions().chooseModel(chosen)}
-            />
-          )}
         </>
       )}
-      <div className="flex items-center max-sm:hidden @max-[20rem]/composer:hidden">
-        <ContextUsageMeter usage={props.contextUsage} />
-      </div>
-      <div className="ml-auto flex items-center gap-1">
+      {/* What comes by itself stands at its beginning, where it moves nothing. */}
+      <span className="ml-auto" />
+      {(isStopping !== null || isOverStop) && (
+        <IconButton
+          size="lg"
+          label="Stop agent response"
+          disabled={isStopping !== false}
+          onClick={() => actions().stop()}
+          onPointerEnter={() => setOverStop(true)}
+          onPointerLeave={() => setOverStop(false)}
+          className="rounded-full border border-border-strong bg-surface-main text-foreground"
+        >
+          <Square className="size-3! fill-current" />
+        </IconButton>
+      )}
+      <div className="flex items-center gap-1">
         {editing && (
           <button
             type="button"
@@ -206,6 +218,9 @@ export const ComposerToolbar = memo((props: ComposerToolbarProps) => {
             />
           </div>
         )}
+        <div className="flex min-w-7 items-center justify-center max-sm:hidden @max-[28rem]/composer:hidden">
+          <ContextUsageMeter usage={props.contextUsage} />
+        </div>
         {isListening !== null && (
           <VoiceInputButton
             isListening={isListening}
@@ -213,19 +228,6 @@ export const ComposerToolbar = memo((props: ComposerToolbarProps) => {
             onClick={() => actions().toggleVoice()}
             className={isStopping !== null && !isListening ? '@max-[32rem]/composer:hidden' : ''}
           />
-        )}
-        {(isStopping !== null || isOverStop) && (
-          <IconButton
-            size="lg"
-            label="Stop agent response"
-            disabled={isStopping !== false}
-            onClick={() => actions().stop()}
-            onPointerEnter={() => setOverStop(true)}
-            onPointerLeave={() => setOverStop(false)}
-            className="rounded-full border border-border-strong bg-surface-main text-foreground"
-          >
-            <Square className="size-3! fill-current" />
-          </IconButton>
         )}
         {props.sendSlot ?? (
           <IconButton

@@ -52,7 +52,7 @@ export function PillMenu<Value extends string>({
         >
           {shown.icon}
           <span className={cn('whitespace-nowrap', hiddenWhenNarrow)}>{shown.label}</span>
-          <ChevronDown className={cn('-ml-0.5 opacity-70', hiddenWhenNarrow)} />
+          {shown.value && <ChevronDown className={cn('-ml-0.5 opacity-70', hiddenWhenNarrow)} />}
         </IconButton>
       }
     >

@@ -64,28 +64,28 @@ export function AgentThreadHeader({
           <span className="truncate">{branchName || `worktree ${reusedSessionId?.slice(0, 8)}`}</span>
         </span>
       )}
-      <div className="ml-auto flex shrink-0 items-center gap-1">
-        {children}
-        {project && (
-          <>
-            <IconButton
-              label="Project instructions"
-              className="@max-sm:hidden"
-              onClick={() => openProjectInstructionsArtifact(project.id)}
-            >
-              <ScrollText />
-            </IconButton>
-            <IconButton
-              label="Project settings"
-              className="@max-sm:hidden"
-              onClick={() => openProjectSettings()}
-            >
-              <Settings2 />
-            </IconButton>
-          </>
-        )}
-        <RightPanelToggleButton />
-      </div>
+      {/* What is still to come stands at the beginning of the rest, where it moves nothing. */}
+      <span className="ml-auto" />
+      {children}
+      {project && (
+        <>
+          <IconButton
+            label="Project instructions"
+            className="@max-sm:hidden"
+            onClick={() => openProjectInstructionsArtifact(project.id)}
+          >
+            <ScrollText />
+          </IconButton>
+          <IconButton
+            label="Project settings"
+            className="@max-sm:hidden"
+            onClick={() => openProjectSettings()}
+          >
+            <Settings2 />
+          </IconButton>
+        </>
+      )}
+      <RightPanelToggleButton />
     </TopBar>
   )
 }

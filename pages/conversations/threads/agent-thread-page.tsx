@@ -194,16 +194,11 @@ export function AgentThreadPage({ projectId, threadId }: { projectId: string; th
             focusKey: `${projectId}/${threadId}`,
             modelType,
             onModelTypeChange: setModelType,
-            headerSlot: canvas.selection ? (
-              <CanvasSelectionStrip {...canvas} selection={canvas.selection} />
-            ) : (
-              thread?.agent_type === 'local' &&
-              !isDesktopApp() && (
-                <p className="text-sm text-muted-foreground">
-                  This agent answers while the desktop app runs on its owner's computer.
-                </p>
-              )
-            ),
+            headerSlot: canvas.selection && <CanvasSelectionStrip {...canvas} selection={canvas.selection} />,
+            note:
+              thread?.agent_type === 'local' && !isDesktopApp()
+                ? "This agent answers while the desktop app runs on its owner's computer."
+                : undefined,
           }}
         />
       </AgentAvatarToneContext>

@@ -57,7 +57,8 @@ export function ConversationHeader({
             onClick={onMembers}
           >
             <Users />
-            {memberCount}
+            {/* Its room is there before it is known. */}
+            <span className="min-w-4">{memberCount}</span>
           </Button>
         </Tooltip>
         {isTopic && <RightPanelToggleButton icon={<Settings2 />} label="channel settings" />}

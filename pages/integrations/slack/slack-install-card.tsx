@@ -88,7 +88,7 @@ export function SlackInstallCard() {
         </p>
         <FailureLine className="mt-1">{failure}</FailureLine>
       </div>
-      <div className="flex items-center gap-2">{actions()}</div>
+      <div className="flex min-h-8 min-w-28 items-center justify-end gap-2">{actions()}</div>
     </section>
   )
 }

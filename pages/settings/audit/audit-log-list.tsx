@@ -37,7 +37,6 @@ export function AuditLogList({ log, emptyText, children }: AuditLogListProps) {
       {/* A log that can't be read isn't empty. */}
       <AuditPipelineBanner
         status={log.pipeline.status}
-        loading={log.pipeline.isChecking}
         hasResults={isSearch || query.status !== 'success' || rows.length > 0}
         onRepairComplete={log.refresh}
       />

@@ -3,6 +3,7 @@ import { formatDateTime } from '@/core/time-text'
 import { Button } from '@/ui/button'
 import { cn } from '@/ui/cn'
 import { AuditLogList } from './audit-log-list'
+import { PipelineCheck } from './audit-pipeline-banner'
 import { SettingsHeaderActions } from '../header-actions'
 import { useAuditLog } from './use-audit-log'
 
@@ -21,9 +22,12 @@ export function AuditLogsTab() {
         </Button>
       </SettingsHeaderActions>
       <AuditLogList log={log} emptyText="No events to show.">
-        <p className="min-h-5 text-sm text-muted-foreground tabular-nums">
-          {log.readAt > 0 &&
-            `${log.total.toLocaleString()} ${log.total === 1 ? 'event' : 'events'} · Updated ${formatDateTime(log.readAt)} `}
+        <p className="flex min-h-5 flex-wrap justify-between gap-x-3 text-sm text-muted-foreground tabular-nums">
+          <span>
+            {log.readAt > 0 &&
+              `${log.total.toLocaleString()} ${log.total === 1 ? 'event' : 'events'} · Updated ${formatDateTime(log.readAt)}`}
+          </span>
+          <PipelineCheck {...log.pipeline} />
           {status && !isChecking && (
             <span className={cn('whitespace-nowrap', !status.healthy && 'text-danger')}>
               <span

@@ -10,32 +10,28 @@ const CAN_BE_REPAIRED = /missing .keyword sub-fields/i
 
 interface AuditPipelineBannerProps {
   status: AuditPipelineStatus | undefined
-  loading: boolean
   hasResults: boolean
   onRepairComplete: () => void
 }
 
+/** Stands in a line that is there anyway, so that nothing moves when the answer comes. */
+export const PipelineCheck = ({ status, isChecking }: { status?: unknown; isChecking: boolean }) =>
+  !status &&
+  isChecking && (
+    <span className="inline-flex items-center gap-2 text-sm text-muted-foreground">
+      <Spinner /> Checking pipeline…
+    </span>
+  )
+
 /** Says when events are being lost, and mends what can be mended from here. */
-export function AuditPipelineBanner({
-  status,
-  loading,
-  hasResults,
-  onRepairComplete,
-}: AuditPipelineBannerProps) {
+export function AuditPipelineBanner({ status, hasResults, onRepairComplete }: AuditPipelineBannerProps) {
   const repair = useCachedMutation({
     mutationFn: auditLogsApi.repair,
     onSuccess: onRepairComplete,
     unexplained: 'Failed to repair audit log index.',
   })
 
-  if (!status)
-    return (
-      loading && (
-        <p className="flex items-center gap-2 text-sm text-muted-foreground">
-          <Spinner /> Checking pipeline…
-        </p>
-      )
-    )
+  if (!status) return null
   if (status.healthy)
     return (
       !hasResults && (

@@ -119,7 +119,7 @@ export function DashboardHome() {
         <ChatWelcomeScreen
           title="Home"
           subtitle={project && `Your first message starts an agent in ${project.name}.`}
-          className="min-h-fit py-4 short:[&>:not(h2,section)]:hidden"
+          className="min-h-fit justify-start pt-[14vh] pb-4 short:pt-4 short:[&>:not(h2,section)]:hidden"
         >
           <NeedsYou />
         </ChatWelcomeScreen>

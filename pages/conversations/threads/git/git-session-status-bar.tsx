@@ -37,11 +37,6 @@ export function GitSessionStatusBar({ target, git, commits }: GitSessionStatusBa
   const openMergeDialog = useMergePanelStore((state) => state.openMergeDialog)
   return (
     <>
-      {hasPr && prNumber && (
-        <Tooltip label={`Pull request #${prNumber}`}>
-          <span className="text-sm text-muted-foreground @max-md:hidden">#{prNumber}</span>
-        </Tooltip>
-      )}
       {statusError && (
         <Tooltip label={statusError}>
           <span>
@@ -75,6 +70,11 @@ export function GitSessionStatusBar({ target, git, commits }: GitSessionStatusBa
           <Button busy={isBusy} icon={<Upload />} onClick={() => void push()}>
             <span className="@max-2xl:sr-only">Push</span>
           </Button>
+        </Tooltip>
+      )}
+      {hasPr && prNumber && (
+        <Tooltip label={`Pull request #${prNumber}`}>
+          <span className="text-sm text-muted-foreground @max-md:hidden">#{prNumber}</span>
         </Tooltip>
       )}
       {showPrimary && (
