@@ -38,7 +38,7 @@ async function differenceOf(window: PlayedWindow, newWindow: PlayedWindow, run: 
 
 it(
   'shows, whatever it has lived through, what a new window shows at the same address',
-  playRuns([1, 2], async (run) => {
+  playRuns([2, 11], async (run) => {
     await app.closePages()
     await app.reset()
     const page = await app.enter('mina@northwind.example')
