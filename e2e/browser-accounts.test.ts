@@ -1,4 +1,6 @@
 /** Each account has sites of its own in the in-app browser. */
+import { readdirSync } from 'node:fs'
+
 import { talkTo } from '@practice/workspace/testing'
 import { afterAll, expect, it } from 'vitest'
 
@@ -48,4 +50,10 @@ it('keeps the sites of an account whose session ends, and leaves the next one no
   await openBrowser()
   await visit('/who', 'nobody')
   expect(await panel.getByRole('tab').count()).toBe(1)
+  /** How many have files of their sites here. */
+  const owners = () => {
+    const paths = readdirSync(desktop.home, { recursive: true, encoding: 'utf8' })
+    return new Set(paths.flatMap((path) => /orvel-browser-[\w-]+(?=\/Default\/.)/.exec(path)?.[0] ?? [])).size
+  }
+  await expect.poll(owners).toBe(1)
 })

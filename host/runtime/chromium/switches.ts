@@ -1,4 +1,5 @@
 /** Chromium's command line. */
+import { join } from 'node:path'
 
 interface SwitchChoices {
   profile: string
@@ -41,6 +42,8 @@ interface GuestSwitchChoices extends Pick<SwitchChoices, 'profile' | 'isRoot' | 
 export function guestSwitches(choices: GuestSwitchChoices): string[] {
   const { add, list } = commonSwitches(choices)
   add('headless')
+  // Elsewhere, what its sites have sent would outlast the profile.
+  add('disk-cache-dir', join(choices.profile, 'cache'))
   add('user-agent', choices.userAgent)
   add('disable-blink-features', 'AutomationControlled')
   // A page from there would come back without the script that tells of it.
