@@ -1,6 +1,6 @@
 import { ArrowLeft, GitFork, Pencil, Sparkles, Trash2 } from 'lucide-react'
-import { useState } from 'react'
-import { useNavigate, useParams } from 'react-router'
+import { type ReactNode, useState } from 'react'
+import { Link, useNavigate, useParams } from 'react-router'
 import { ROUTES } from '@/core/paths'
 import { usePermissions } from '@/core/permissions'
 import type { WorkspaceSkill } from '@/core/records'
@@ -11,9 +11,11 @@ import {
   skillEditPath,
   skillSlugFromParams,
 } from '@/core/skill-paths'
+import { Badge } from '@/ui/badge'
 import { Button } from '@/ui/button'
 import { LoadedList } from '@/ui/loaded-list'
 import { narrowPageContentClass } from '@/ui/page-layout'
+import { SettingsCard, SettingsSection } from '@/ui/settings-rows'
 import { EmptyState } from '@/ui/states'
 import { DeleteSkillDialog, ForkSkillDialog } from './skill-dialogs'
 import { isBuiltInSkill } from './skill-library'
@@ -59,10 +61,6 @@ function SkillPage({ skill, skills }: { skill: WorkspaceSkill; skills: readonly 
   const navigate = useNavigate()
   const [dialog, setDialog] = useState<'fork' | 'delete'>()
   const { slug, name, category, version, description } = skill
-  const facts = [
-    isBuiltInSkill(skill) ? 'Built-in skill' : 'Skill of this workspace',
-    category && formatSkillCategory(category),
-  ].filter(Boolean)
   const closeDialog = () => setDialog(undefined)
   return (
     <>
@@ -71,12 +69,14 @@ function SkillPage({ skill, skills }: { skill: WorkspaceSkill; skills: readonly 
           <Sparkles />
         </span>
         <div className="min-w-48 flex-1">
+          <p className="text-xs text-muted-foreground">Skill</p>
           <h1 className="text-xl leading-6 font-semibold tracking-tight wrap-anywhere">
             {formatSkillName(name)}
           </h1>
-          <p className="mt-0.5 flex flex-wrap items-baseline gap-x-1.5 text-sm text-muted-foreground">
-            {facts.join(' · ')} ·<span className="font-mono text-xs wrap-anywhere">{slug}</span>
-            {version && `· v${version}`}
+          <p className="mt-1.5 flex flex-wrap items-center gap-1.5 text-muted-foreground">
+            <span className="mr-1 font-mono text-xs wrap-anywhere">{slug}</span>
+            {category && <Badge>{formatSkillCategory(category)}</Badge>}
+            {version && <Badge>v{version}</Badge>}
           </p>
         </div>
         {canAny('isOrgMember', 'isSuperAdmin') && (
@@ -87,6 +87,9 @@ function SkillPage({ skill, skills }: { skill: WorkspaceSkill; skills: readonly 
               </Button>
             ) : (
               <>
+                <Button icon={<Pencil />} onClick={() => void navigate(skillEditPath(slug))}>
+                  Edit
+                </Button>
                 <Button
                   variant="ghost"
                   icon={<Trash2 />}
@@ -94,13 +97,6 @@ function SkillPage({ skill, skills }: { skill: WorkspaceSkill; skills: readonly 
                   onClick={() => setDialog('delete')}
                 >
                   Delete
-                </Button>
-                <Button
-                  variant="primary"
-                  icon={<Pencil />}
-                  onClick={() => void navigate(skillEditPath(slug))}
-                >
-                  Edit
                 </Button>
               </>
             )}
@@ -117,10 +113,40 @@ function SkillPage({ skill, skills }: { skill: WorkspaceSkill; skills: readonly 
         onClose={closeDialog}
         onDeleted={() => void navigate(ROUTES.SKILLS)}
       />
-      {/* The last of the page: the workspace's own words may take the place of longer ones. */}
-      <p className="max-w-prose text-md wrap-anywhere whitespace-pre-line">
-        {description || 'No description available.'}
-      </p>
+      {/* Side by side: the workspace's own words may take the place of longer ones, and nothing moves. */}
+      <div className="grid items-start gap-5 md:grid-cols-[minmax(0,1fr)_20rem]">
+        <SettingsSection title="Description">
+          <SettingsCard className="p-4">
+            <p className="max-w-prose wrap-anywhere whitespace-pre-line">
+              {description || 'No description available.'}
+            </p>
+          </SettingsCard>
+        </SettingsSection>
+        <div className="flex min-w-0 flex-col gap-3">
+          <SettingsSection title="Details">
+            <SettingsCard className="px-4 py-1">
+              <dl className="divide-y">
+                <Fact label="Name">{formatSkillName(name)}</Fact>
+                <Fact label="Slug">
+                  <span className="font-mono text-xs break-all">{slug}</span>
+                </Fact>
+                <Fact label="Category">{category ? formatSkillCategory(category) : '—'}</Fact>
+                <Fact label="Version">{version || '—'}</Fact>
+              </dl>
+            </SettingsCard>
+          </SettingsSection>
+          <Link to={ROUTES.SKILLS} className="self-start text-sm text-primary hover:underline">
+            View all skills
+          </Link>
+        </div>
+      </div>
     </>
   )
 }
+
+const Fact = ({ label, children }: { label: string; children: ReactNode }) => (
+  <div className="flex items-baseline gap-2 py-2 text-sm">
+    <dt className="w-15 shrink-0 text-muted-foreground">{label}</dt>
+    <dd className="min-w-0 wrap-anywhere">{children}</dd>
+  </div>
+)

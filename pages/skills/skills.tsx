@@ -154,70 +154,67 @@ interface SkillsTableProps {
 
 /** Where the table is narrow, what a skill is for stands below its name, and all else on its page. */
 const wideClass = '@max-[44rem]:hidden'
+const widestClass = '@max-[60rem]:hidden'
 const narrowClass = '@min-[44rem]:hidden'
 
-const SkillsTable = ({ skills, canManage, onFork, onEdit, onDelete }: SkillsTableProps) => {
-  const haveVersions = skills.some(({ version }) => version)
-  return (
-    <SettingsTable
-      className="min-w-0 [&_td]:h-10 [&_td]:py-1.5"
-      columns={{
-        Name: '@min-[44rem]:w-52',
-        Description: wideClass,
-        Category: cn(wideClass, 'w-32'),
-        ...(haveVersions && { Version: cn(wideClass, 'w-20') }),
-        ...(canManage && { Actions: 'w-14 *:sr-only' }),
-      }}
-    >
-      {skills.map((skill) => {
-        const { slug, name, category, version, description } = skill
-        return (
-          <tr key={slug} className={settingsLinkRowClass}>
-            <td>
-              {/* Its area covers the whole row. */}
-              <Link
-                to={skillDetailPath(slug)}
-                title={slug}
-                className="block truncate font-medium after:absolute after:inset-0 focus-visible:outline-none focus-visible:after:outline-2 focus-visible:after:-outline-offset-2 focus-visible:after:outline-ring"
-              >
-                {formatSkillName(name)}
-              </Link>
-              <p className={cn(narrowClass, 'line-clamp-2 text-sm text-muted-foreground')}>{description}</p>
-            </td>
-            <td className={wideClass}>
-              <p className="line-clamp-2 text-muted-foreground">{description || '—'}</p>
-            </td>
-            <td className={cn(wideClass, 'truncate text-sm text-muted-foreground')}>
-              {category ? formatSkillCategory(category) : '—'}
-            </td>
-            {haveVersions && (
-              <td className={cn(wideClass, 'text-sm text-muted-foreground tabular-nums')}>
-                {version ? `v${version}` : '—'}
-              </td>
-            )}
-            {canManage && (
-              <td className="text-right">
-                <ActionsMenu label="Skill actions" className="relative z-1">
-                  {isBuiltInSkill(skill) ? (
-                    <MenuItem icon={<GitFork />} onSelect={() => onFork(skill)}>
-                      Fork
+const SkillsTable = ({ skills, canManage, onFork, onEdit, onDelete }: SkillsTableProps) => (
+  <SettingsTable
+    className="min-w-0 [&_td]:h-10 [&_td]:py-1.5"
+    columns={{
+      Name: '@min-[44rem]:w-48',
+      Category: cn(wideClass, 'w-28'),
+      Slug: cn(widestClass, 'w-62'),
+      Version: cn(wideClass, 'w-20'),
+      Description: wideClass,
+      ...(canManage && { Actions: 'w-20 text-right' }),
+    }}
+  >
+    {skills.map((skill) => {
+      const { slug, name, category, version, description } = skill
+      return (
+        <tr key={slug} className={settingsLinkRowClass}>
+          <td>
+            {/* Its area covers the whole row. */}
+            <Link
+              to={skillDetailPath(slug)}
+              className="block truncate font-medium after:absolute after:inset-0 focus-visible:outline-none focus-visible:after:outline-2 focus-visible:after:-outline-offset-2 focus-visible:after:outline-ring"
+            >
+              {formatSkillName(name)}
+            </Link>
+            <p className={cn(narrowClass, 'line-clamp-2 text-sm text-muted-foreground')}>{description}</p>
+          </td>
+          <td className={cn(wideClass, 'truncate text-sm text-muted-foreground')}>
+            {category ? formatSkillCategory(category) : '—'}
+          </td>
+          <td className={cn(widestClass, 'truncate font-mono text-xs text-muted-foreground')}>{slug}</td>
+          <td className={cn(wideClass, 'text-sm text-muted-foreground tabular-nums')}>
+            {version ? `v${version}` : '—'}
+          </td>
+          <td className={wideClass}>
+            <p className="line-clamp-2 text-sm">{description || '—'}</p>
+          </td>
+          {canManage && (
+            <td className="text-right">
+              <ActionsMenu label="Skill actions" className="relative z-1">
+                {isBuiltInSkill(skill) ? (
+                  <MenuItem icon={<GitFork />} onSelect={() => onFork(skill)}>
+                    Fork
+                  </MenuItem>
+                ) : (
+                  <>
+                    <MenuItem icon={<Pencil />} onSelect={() => onEdit(skill)}>
+                      Edit
                     </MenuItem>
-                  ) : (
-                    <>
-                      <MenuItem icon={<Pencil />} onSelect={() => onEdit(skill)}>
-                        Edit
-                      </MenuItem>
-                      <MenuItem danger icon={<Trash2 />} onSelect={() => onDelete(skill)}>
-                        Delete
-                      </MenuItem>
-                    </>
-                  )}
-                </ActionsMenu>
-              </td>
-            )}
-          </tr>
-        )
-      })}
-    </SettingsTable>
-  )
-}
+                    <MenuItem danger icon={<Trash2 />} onSelect={() => onDelete(skill)}>
+                      Delete
+                    </MenuItem>
+                  </>
+                )}
+              </ActionsMenu>
+            </td>
+          )}
+        </tr>
+      )
+    })}
+  </SettingsTable>
+)

@@ -26,17 +26,6 @@ interface OutputStructureEditorProps {
 
 const DEEPEST = 3
 
-/** What people call the types of a schema. */
-const TYPE_NAMES: Readonly<Record<FieldType, string>> = {
-  string: 'Text',
-  number: 'Number',
-  integer: 'Whole number',
-  boolean: 'Yes or no',
-  object: 'Fields',
-  array: 'List',
-  any: 'Anything',
-}
-
 function withType(field: SchemaField, type: FieldType): SchemaField {
   const { children, itemType, ...rest } = field
   if (type === 'object') return { ...rest, type, children: children ?? [] }
@@ -75,9 +64,9 @@ export function OutputStructureEditor({ fields, onChange, label, depth = 0 }: Ou
               label="Type"
               value={field.type}
               onValueChange={(type) => replace(place, withType(field, type))}
-              className="w-32"
+              className="w-24"
             >
-              <SelectItems of={OUTPUT_FIELD_TYPES.map((type) => [type, TYPE_NAMES[type]])} />
+              <SelectItems of={OUTPUT_FIELD_TYPES} />
             </Select>
             {field.type === 'array' && (
               <Select
@@ -85,11 +74,9 @@ export function OutputStructureEditor({ fields, onChange, label, depth = 0 }: Ou
                 value={field.itemType ?? 'string'}
                 onValueChange={(type) => replace(place, withItemType(field, type))}
                 placeholder="item type"
-                className="w-36"
+                className="w-26"
               >
-                <SelectItems
-                  of={OUTPUT_ITEM_TYPES.map((type) => [type, `of ${TYPE_NAMES[type].toLowerCase()}`])}
-                />
+                <SelectItems of={OUTPUT_ITEM_TYPES.map((type) => [type, `${type}[]`])} />
               </Select>
             )}
             <div className="ml-1 text-sm">
@@ -97,7 +84,7 @@ export function OutputStructureEditor({ fields, onChange, label, depth = 0 }: Ou
                 checked={field.required}
                 onCheckedChange={(required) => replace(place, { ...field, required })}
               >
-                Required
+                <span title="Required">req</span>
               </Switch>
             </div>
             <span className="ml-auto flex">

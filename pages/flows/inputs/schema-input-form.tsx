@@ -1,7 +1,6 @@
 import { useId, useMemo, useState } from 'react'
 import { isFilledText, isRecord, type JsonRecord } from '@/core/json-record'
 import { Switch } from '@/ui/choice'
-import { cn } from '@/ui/cn'
 import { Input } from '@/ui/input'
 import { Select, SelectItem, SelectItems } from '@/ui/select'
 import {
@@ -11,10 +10,9 @@ import {
   schemaTypeLabel,
   schemaTypeOf,
 } from '../graph/schema-fields'
-import { humanizeIdentifier } from '../steps/humanize-identifier'
 import { isTemplate } from '../variables/template-text'
 import { isExactNumber, readJson, writeText } from './json-text'
-import { NoFields } from './schema-fields-view'
+import { NoFields, SchemaFieldHeader } from './schema-fields-view'
 import { TemplateInput } from './template-input'
 import { useFirstFields } from './use-first-fields'
 import { useTypedText } from './use-typed-text'
@@ -70,16 +68,13 @@ interface SchemaValueProps {
 function SchemaInputRow({ required, description, ...value }: SchemaValueProps & SchemaProperty) {
   const id = useId()
   const { name, schema } = value
-  const isSwitch = schemaTypeOf(schema) === 'boolean'
   return (
     <fieldset aria-labelledby={id} className="flex min-w-0 flex-col gap-1.5">
-      {/* A switch says itself what it is for. */}
-      <span id={id} title={name} className={cn('flex items-baseline gap-2 text-sm', isSwitch && 'sr-only')}>
-        <span className="min-w-0 font-medium wrap-anywhere">{humanizeIdentifier(name)}</span>
-        {required && <span className="text-xs text-muted-foreground">Required</span>}
+      <span id={id}>
+        <SchemaFieldHeader name={name} schema={schema} required={required} />
       </span>
+      {description && <p className="-mt-0.5 text-sm text-muted-foreground">{description}</p>}
       <SchemaValueInput {...value} />
-      {description && <p className="text-sm text-muted-foreground">{description}</p>}
     </fieldset>
   )
 }
@@ -94,7 +89,7 @@ function SchemaValueInput(props: SchemaValueProps) {
   const { name, schema, value, onChange, nodeId, depth } = props
   const type = schemaTypeOf(schema)
   if (type === 'boolean') {
-    const title = isRecord(schema) && isFilledText(schema.title) ? schema.title : humanizeIdentifier(name)
+    const title = isRecord(schema) && isFilledText(schema.title) ? schema.title : name
     return (
       <Switch checked={Boolean(value)} onCheckedChange={onChange}>
         {title}
@@ -188,7 +183,7 @@ function NumberValueInput({
         nodeId={nodeId}
         value={text}
         onChange={change}
-        placeholder={defaultOf(schema) ?? 'Number, or @ for a value'}
+        placeholder={defaultOf(schema) ?? 'number or {{ variable }}'}
         startsFocused={hasReference}
       />
     )

@@ -5,9 +5,8 @@ import { actionRefOf, schemaOf } from '../graph/read-graph'
 import { SchemaFieldsView } from '../inputs/schema-fields-view'
 import { SchemaInputForm } from '../inputs/schema-input-form'
 import { useConnectedActions } from '../steps/connected-apps'
-import { humanizeIdentifier } from '../steps/humanize-identifier'
 import { isMcpProvider } from '../steps/mcp-provider'
-import { FoldedSection, PanelSection, useStepConfig, type StepPanelProps } from './panel-parts'
+import { PanelSection, useStepConfig, type StepPanelProps } from './panel-parts'
 import { TestStepPanel } from './test-step-panel'
 
 const NO_INPUTS = { type: 'object', properties: {} }
@@ -25,7 +24,7 @@ export function ActionConfigPanel({ node }: StepPanelProps) {
       <div className="flex items-center gap-3">
         <IntegrationLogo src={app?.logo_url} size="sm" />
         <div className="min-w-0">
-          <p className="font-medium wrap-anywhere">{humanizeIdentifier(name)}</p>
+          <p className="font-medium wrap-anywhere">{name}</p>
           <p className="truncate text-sm text-muted-foreground">
             {textValue(app?.provider_label) ?? provider}
           </p>
@@ -50,12 +49,12 @@ export function ActionConfigPanel({ node }: StepPanelProps) {
           />
         </PanelSection>
       )}
-      <FoldedSection title="What later steps can use">
+      <PanelSection title="Outputs available downstream">
         <SchemaFieldsView
           schema={schema?.output_schema ?? action?.output_schema}
           empty="No output fields for this action."
         />
-      </FoldedSection>
+      </PanelSection>
     </>
   )
 }

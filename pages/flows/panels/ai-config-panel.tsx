@@ -5,16 +5,17 @@ import { SettingsSegmentedTabs } from '@/ui/settings-rows'
 import { useFlowBuilderStore } from '../builder/flow-store'
 import { actionRefOf, directPredecessorIds, findNode, schemaOf } from '../graph/read-graph'
 import { schemaProperties } from '../graph/schema-fields'
+import { writeReference } from '../variables/template-text'
 import { OutputSection } from './output-section'
 import {
-  FoldedSection,
+  Code,
   PanelNote,
+  PanelSection,
   type StepPanelProps,
   StructureField,
   TemplateField,
   TimeoutField,
   useStepConfig,
-  ValueChip,
 } from './panel-parts'
 
 const INPUT_MODES = [
@@ -32,32 +33,50 @@ export function AiConfigPanel({ node }: StepPanelProps) {
         node={node}
         name="prompt"
         label="Prompt"
-        placeholder="What should it do? Type @ for values of earlier steps."
+        placeholder="Summarize this: {{ input }}"
         rows={4}
-        hint="The agent knows of earlier steps only what stands here: type @ to put it in."
+        hint={
+          <>
+            Use <Code>{'{{ input }}'}</Code> for the previous step's full output,{' '}
+            <Code>{'{{ input.field }}'}</Code> for a field, or <Code>{'{{ steps.<id>.output.* }}'}</Code> for
+            any earlier node. Connecting an edge does not inject data by itself.
+          </>
+        }
       />
-      <OutputSection node={node} freeLabel="Text" structureLabel="What the answer holds">
-        <PanelNote>
-          Free-form text. Later steps can use it as <ValueChip path={`steps.${node.id}.output.response`} />.
-        </PanelNote>
-      </OutputSection>
-      <FoldedSection title="More settings" isUsed={inputMode === 'manual'}>
-        <div className="flex items-center justify-between gap-2">
-          <h3 className="text-sm font-medium">Input field hints</h3>
+      <PanelSection
+        title="Input field hints"
+        aside={
           <SettingsSegmentedTabs
             label="Input field hints"
             value={inputMode}
             onChange={(input_mode) => change({ input_mode })}
             options={INPUT_MODES}
           />
-        </div>
+        }
+      >
+        <PanelNote>
+          Schema hints only — data reaches the agent only if the prompt references{' '}
+          <Code>{'{{ input }}'}</Code> or <Code>{'{{ steps.* }}'}</Code>.
+        </PanelNote>
         {inputMode === 'auto' ? (
           <SuggestedFields node={node} />
         ) : (
-          <StructureField node={node} name="input_fields" label="What the agent is told of its input" />
+          <StructureField
+            node={node}
+            name="input_fields"
+            label="Documented input fields (not auto-injected)"
+          />
         )}
+      </PanelSection>
+      <OutputSection node={node} freeLabel="Text" structureLabel="Output structure (enforced at run time)">
+        <PanelNote>
+          Free-form text. Downstream nodes can reference{' '}
+          <Code>{writeReference(`steps.${node.id}.output.response`)}</Code>.
+        </PanelNote>
+      </OutputSection>
+      <PanelSection>
         <TimeoutField node={node} usual={300} />
-      </FoldedSection>
+      </PanelSection>
     </>
   )
 }
@@ -76,7 +95,7 @@ function SuggestedFields({ node }: StepPanelProps) {
     <div className="flex flex-col gap-2 rounded-lg bg-surface-sunken px-3 py-2.5 text-sm text-muted-foreground">
       {action ? (
         <>
-          <p>Of “{action.name}”, the prompt can use:</p>
+          <p>Suggested fields from {action.name} (insert via the prompt variable picker)</p>
           {names.length > 0 ? (
             <p className="flex flex-wrap gap-1">
               {names.slice(0, MOST_NAMES).map((name) => (
@@ -87,11 +106,11 @@ function SuggestedFields({ node }: StepPanelProps) {
               {names.length > MOST_NAMES && <span>and {names.length - MOST_NAMES} more</span>}
             </p>
           ) : (
-            <p>It doesn’t tell what it hands on.</p>
+            <p>Fields appear when the action has an output schema.</p>
           )}
         </>
       ) : (
-        <p>Put an action of an app before this step to see here what it hands on.</p>
+        <p>Connect an upstream action to suggest fields, or insert variables in the prompt.</p>
       )}
     </div>
   )

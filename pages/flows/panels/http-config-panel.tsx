@@ -1,5 +1,5 @@
 import { Plus, Trash2 } from 'lucide-react'
-import { isRecord, type JsonRecord } from '@/core/json-record'
+import { isRecord } from '@/core/json-record'
 import { Button } from '@/ui/button'
 import { Field } from '@/ui/field'
 import { IconButton } from '@/ui/icon-button'
@@ -10,8 +10,9 @@ import { KeyInput, useRowKeys } from '../inputs/key-input'
 import { TemplateInput } from '../inputs/template-input'
 import { useTypedText } from '../inputs/use-typed-text'
 import {
-  FoldedSection,
+  Code,
   PanelNote,
+  PanelSection,
   type StepPanelProps,
   TemplateField,
   TimeoutField,
@@ -22,18 +23,15 @@ const HTTP_METHODS = ['GET', 'POST', 'PUT', 'PATCH', 'DELETE', 'HEAD']
 
 const readBody = (text: string): unknown => (text.trim() === '' ? '' : readJson(text))
 
-/** One that only reads a page needs nothing but its address. */
-const usesMore = ({ method, headers, body }: JsonRecord): boolean =>
-  !['', 'GET', 'HEAD'].includes(writeText(method).toUpperCase()) ||
-  rowsOf(headers).length > 0 ||
-  writeText(body) !== ''
-
 export function HttpConfigPanel({ node }: StepPanelProps) {
   const [config, change] = useStepConfig(node)
   const body = useTypedText(config.body, (stored) => writeText(stored, 2), readBody)
   return (
     <>
-      <PanelNote>Call any URL. Type @ for values of earlier steps, and for secrets.</PanelNote>
+      <PanelNote>
+        Call any URL. Use <Code>{'{{ secrets.KEY }}'}</Code> for credentials and <Code>{'{{ steps… }}'}</Code>{' '}
+        for prior outputs.
+      </PanelNote>
       <div className="flex gap-3">
         <Field label="Method" className="w-24 shrink-0">
           <Select
@@ -51,9 +49,12 @@ export function HttpConfigPanel({ node }: StepPanelProps) {
           className="min-w-0 flex-1"
         />
       </div>
-      <FoldedSection title="Headers, body and timeout" isUsed={usesMore(config)}>
-        <Headers node={node} />
-        <Field label="Body" hint="Sent as JSON where it is valid JSON, else as text.">
+      <Headers node={node} />
+      <PanelSection>
+        <Field
+          label="Body"
+          hint="JSON is parsed when valid; otherwise sent as text. Templates work in string values."
+        >
           <TextArea
             value={body.text}
             onChange={({ target }) => change({ body: body.type(target.value) })}
@@ -64,7 +65,7 @@ export function HttpConfigPanel({ node }: StepPanelProps) {
           />
         </Field>
         <TimeoutField node={node} usual={30} most={600} />
-      </FoldedSection>
+      </PanelSection>
     </>
   )
 }
@@ -84,13 +85,14 @@ function Headers({ node }: StepPanelProps) {
   const { keyOf, onMoved } = useRowKeys()
   const write = (next: Header[]) => change({ headers: type(next) })
   return (
-    <section aria-label="Headers" className="flex flex-col gap-2">
-      <div className="flex items-center justify-between">
-        <h3 className="text-sm font-medium">Headers</h3>
+    <PanelSection
+      title="Headers"
+      aside={
         <Button variant="ghost" size="sm" icon={<Plus />} onClick={() => type([...rows, ['', '']])}>
           Add
         </Button>
-      </div>
+      }
+    >
       {rows.length === 0 && <PanelNote>No headers. Add Authorization, Content-Type, etc.</PanelNote>}
       {rows.map(([name, value], place) => (
         <div key={keyOf(place)} className="flex items-start gap-1">
@@ -121,6 +123,6 @@ function Headers({ node }: StepPanelProps) {
           </IconButton>
         </div>
       ))}
-    </section>
+    </PanelSection>
   )
 }

@@ -3,6 +3,7 @@ import { Link } from 'react-router'
 import type { FlowTriggerConfig } from '@/core/flow-graph'
 import { textValue } from '@/core/json-record'
 import { ROUTES } from '@/core/paths'
+import { IntegrationLogo } from '@/integrations/integration-logo'
 import { Button, buttonClass } from '@/ui/button'
 import { Field } from '@/ui/field'
 import { Input } from '@/ui/input'
@@ -14,10 +15,9 @@ import { describedProperties } from '../graph/schema-fields'
 import { writeText } from '../inputs/json-text'
 import { SchemaFieldsView } from '../inputs/schema-fields-view'
 import { useConnectedTriggers } from '../steps/connected-apps'
-import { humanizeIdentifier } from '../steps/humanize-identifier'
 import { isMcpProvider } from '../steps/mcp-provider'
 import { McpPollTriggerConfig } from './mcp-poll-trigger'
-import { FoldedSection, PanelNote, type StepPanelProps, useStepConfig } from './panel-parts'
+import { PanelNote, type StepPanelProps, useStepConfig } from './panel-parts'
 import { TriggerPollError } from './trigger-poll-error'
 
 const ANY_CONNECTION = 'any'
@@ -79,11 +79,17 @@ export function IntegrationTriggerConfig({ node }: StepPanelProps) {
   }
   const filterFields = describedProperties(event.input_schema)
   return (
-    <>
-      <PanelNote>
-        Each new event in {textValue(app.provider_label) ?? app.provider} starts this flow. Run tries it with
-        a sample.
-      </PanelNote>
+    <section className="flex flex-col gap-4 rounded-lg border border-border p-3">
+      <div className="flex items-start gap-3">
+        <IntegrationLogo src={app.logo_url} size="sm" fallback={<Plug />} />
+        <div className="min-w-0">
+          <h3 className="font-medium">{textValue(app.provider_label) ?? app.provider}</h3>
+          <PanelNote>
+            Starts this flow when the connected provider emits a matching event. Manual Run still works with a
+            sample payload.
+          </PanelNote>
+        </div>
+      </div>
       <Field label="Connection">
         <Select
           value={connection_id ?? ANY_CONNECTION}
@@ -97,13 +103,13 @@ export function IntegrationTriggerConfig({ node }: StepPanelProps) {
       </Field>
       {filterFields.length > 0 && (
         <div className="flex flex-col gap-3">
-          <h3 className="text-sm font-medium">Only where all of this is the same</h3>
+          <h3 className="text-sm font-medium">Filters (optional, exact match)</h3>
           {filterFields.map(({ name, description }) => (
-            <Field key={name} label={humanizeIdentifier(name)}>
+            <Field key={name} label={name}>
               <Input
                 value={Object.hasOwn(filters, name) ? writeText(filters[name]) : ''}
                 onChange={({ target }) => changeFilter(name, target.value)}
-                placeholder={description ?? 'Any'}
+                placeholder={description ?? `Optional ${name}`}
               />
             </Field>
           ))}
@@ -111,10 +117,11 @@ export function IntegrationTriggerConfig({ node }: StepPanelProps) {
       )}
       <TriggerPollError />
       {event.output_schema !== undefined && event.output_schema !== null && (
-        <FoldedSection title="What later steps can use">
+        <div className="flex flex-col gap-1.5">
+          <h3 className="text-sm font-medium">Event payload (available as trigger.input)</h3>
           <SchemaFieldsView schema={event.output_schema} empty="No payload fields." />
-        </FoldedSection>
+        </div>
       )}
-    </>
+    </section>
   )
 }

@@ -1,16 +1,12 @@
-import { PanelNote, type StepPanelProps, TemplateField, ValueChip } from './panel-parts'
+import { Code, PanelNote, type StepPanelProps, TemplateField } from './panel-parts'
 
 export const LoopConfigPanel = ({ node }: StepPanelProps) => (
   <>
     <PanelNote>
-      The steps on the Body branch run once for each item of a list, and then those on Done. In the body, type
-      @ for the <ValueChip path="item" /> of each time.
+      Iterate over an array. Connect the Body branch to steps that run per item, and Done to continue after.
+      Inside the body use <Code>{'{{ item }}'}</Code>, <Code>{'{{ index }}'}</Code>,{' '}
+      <Code>{'{{ items_count }}'}</Code>.
     </PanelNote>
-    <TemplateField
-      node={node}
-      name="items"
-      label="Items"
-      placeholder="Type @ for a list of an earlier step"
-    />
+    <TemplateField node={node} name="items" label="Items" placeholder="{{ steps.list.output.items }}" />
   </>
 )

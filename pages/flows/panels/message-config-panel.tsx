@@ -14,7 +14,6 @@ import { writeText } from '../inputs/json-text'
 import { destinationLabel } from '../steps/kinds/message'
 import { isTemplate } from '../variables/template-text'
 import {
-  FoldedSection,
   PanelNote,
   type StepPanelProps,
   TemplateField,
@@ -24,8 +23,8 @@ import {
 import { type ComboboxItem, SearchableCombobox, type SearchableComboboxProps } from './searchable-combobox'
 
 const MESSAGE_DESTINATIONS = [
-  { value: 'dm', help: 'Post into direct messages.', Target: DmTarget },
-  { value: 'topic', help: 'Post into a channel.', Target: ChannelTarget },
+  { value: 'dm', help: 'Post into an existing DM thread.', Target: DmTarget },
+  { value: 'topic', help: 'Post into a Discuss channel.', Target: ChannelTarget },
   {
     value: 'agent_session',
     help: 'Post into an agent thread. Wakes the agent for agent threads.',
@@ -48,7 +47,8 @@ export function MessageConfigPanel({ node }: StepPanelProps) {
   return (
     <>
       <PanelNote>
-        The flow goes on without waiting for an answer. For one, use <strong>Run Agent</strong>.
+        Fire-and-forget delivery. For a structured agent reply in the flow, use <strong>Run Agent</strong>{' '}
+        instead.
       </PanelNote>
       <Field label="Destination" hint={(destination ?? usual)?.help}>
         <Select
@@ -64,29 +64,24 @@ export function MessageConfigPanel({ node }: StepPanelProps) {
         node={node}
         name="message"
         label="Message"
-        placeholder="Hello! Type @ for values of earlier steps."
+        placeholder="Hello from the flow: {{ steps.n1.output.summary }}"
         rows={4}
       />
-      <FoldedSection
-        title="Sender"
-        isUsed={[config.sender_name, config.icon_emoji, config.icon_url].some((one) => writeText(one))}
-      >
-        <Field label="Sender name">
-          <Input
-            value={writeText(config.sender_name)}
-            maxLength={80}
-            placeholder="Flow"
-            onChange={({ target }) => change({ sender_name: target.value })}
-          />
-        </Field>
-        <WebhookAvatarField
-          id={`msg-sender-icon-${node.id}`}
-          iconEmoji={writeText(config.icon_emoji)}
-          iconUrl={writeText(config.icon_url)}
-          onChange={(avatar) => change({ ...avatar })}
-          help="Pick an emoji or paste an image link. Shown next to the message."
+      <Field label="Sender name">
+        <Input
+          value={writeText(config.sender_name)}
+          maxLength={80}
+          placeholder="Flow"
+          onChange={({ target }) => change({ sender_name: target.value })}
         />
-      </FoldedSection>
+      </Field>
+      <WebhookAvatarField
+        id={`msg-sender-icon-${node.id}`}
+        iconEmoji={writeText(config.icon_emoji)}
+        iconUrl={writeText(config.icon_url)}
+        onChange={(avatar) => change({ ...avatar })}
+        help="Pick an emoji or paste an image link. Shown next to the message."
+      />
     </>
   )
 }
@@ -112,7 +107,7 @@ function Target({ node, templates, canBeWritten = true, children }: TargetProps)
           onClick={() => setWritten(!isWritten)}
           className="-mt-2.5 self-start"
         >
-          {isWritten ? 'Pick from list' : 'Use a value of an earlier step'}
+          {isWritten ? 'Pick from list' : 'Use template / custom id'}
         </Button>
       )}
     </>
@@ -154,7 +149,7 @@ function PlaceTarget({ node, setting, canBeWritten, ...list }: PlaceTargetProps)
   const template = {
     name: setting,
     label: `${list.label} id (template)`,
-    placeholder: 'Type @ for a value of an earlier step',
+    placeholder: `{{ trigger.input.${setting} }}`,
   }
   return (
     <Target node={node} templates={[template]} canBeWritten={canBeWritten}>
@@ -203,7 +198,7 @@ function ThreadTarget({ node }: StepPanelProps) {
         {
           name: 'thread_id',
           label: 'Thread id (template)',
-          placeholder: 'Type @ for a value of an earlier step',
+          placeholder: '{{ trigger.input.thread_id }}',
         },
         { name: 'session_id', label: 'Or session id (template)', placeholder: 'Chat session UUID' },
       ]}

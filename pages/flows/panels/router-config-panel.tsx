@@ -10,17 +10,7 @@ import { TemplateInput } from '../inputs/template-input'
 import { routerCases } from '../steps/kinds/router'
 import { PanelNote, PanelSection, type StepPanelProps, TemplateField, useStepConfig } from './panel-parts'
 
-const ROUTER_OPERATORS = [
-  ['==', 'is'],
-  ['!=', 'is not'],
-  ['contains', 'contains'],
-  ['starts_with', 'starts with'],
-  ['ends_with', 'ends with'],
-  ['>', 'is more than'],
-  ['<', 'is less than'],
-  ['>=', 'is at least'],
-  ['<=', 'is at most'],
-] as const
+const ROUTER_OPERATORS = ['==', '!=', 'contains', 'starts_with', 'ends_with', '>', '<', '>=', '<=']
 
 export function RouterConfigPanel({ node }: StepPanelProps) {
   const [config, change] = useStepConfig(node)
@@ -34,7 +24,7 @@ export function RouterConfigPanel({ node }: StepPanelProps) {
         node={node}
         name="value"
         label="Value to match"
-        placeholder="Type @ for a value of an earlier step"
+        placeholder="{{ steps.n1.output.category }}"
       />
       <PanelSection
         title="Branches"
@@ -88,7 +78,7 @@ export function RouterConfigPanel({ node }: StepPanelProps) {
                   nodeId={node.id}
                   value={writeText(branch.operand)}
                   onChange={(operand) => changeCase(place, { operand })}
-                  placeholder="Value"
+                  placeholder="operand"
                   compact
                 />
               </div>

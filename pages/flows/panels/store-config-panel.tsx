@@ -1,14 +1,25 @@
 import { Field } from '@/ui/field'
 import { Input } from '@/ui/input'
 import { writeText } from '../inputs/json-text'
-import { PanelNote, type StepPanelProps, TemplateField, useStepConfig } from './panel-parts'
+import { Code, PanelNote, type StepPanelProps, TemplateField, useStepConfig } from './panel-parts'
 
 export function StoreConfigPanel({ node }: StepPanelProps) {
   const [config, change] = useStepConfig(node)
   return (
     <>
-      <PanelNote>Keeps a value under a name, for later steps of the same run.</PanelNote>
-      <Field label="Key" hint="Letters, digits and underscores, as in ticket_id.">
+      <PanelNote>
+        Save a value under a key for this run. Read it later with <Code>{'{{ store.KEY }}'}</Code>. Does not
+        persist across runs.
+      </PanelNote>
+      <Field
+        label="Key"
+        hint={
+          <>
+            Prefer a literal like <Code>ticket_id</Code> so <Code>{'{{ store.ticket_id }}'}</Code> works
+            downstream.
+          </>
+        }
+      >
         <Input
           value={writeText(config.key)}
           onChange={({ target }) => change({ key: target.value })}
@@ -17,7 +28,7 @@ export function StoreConfigPanel({ node }: StepPanelProps) {
           className="font-mono text-sm"
         />
       </Field>
-      <TemplateField node={node} name="value" label="Value" />
+      <TemplateField node={node} name="value" label="Value" placeholder="{{ steps.n1.output.id }}" />
     </>
   )
 }

@@ -10,7 +10,7 @@ import { TextArea } from '@/ui/input'
 import { LoadedList } from '@/ui/loaded-list'
 import { Select, SelectItems } from '@/ui/select'
 import { useFlowBuilderStore } from '../builder/flow-store'
-import { PanelNote, type StepPanelProps, TimeoutField, useStepConfig } from './panel-parts'
+import { Code, PanelNote, type StepPanelProps, TimeoutField, useStepConfig } from './panel-parts'
 
 const labelOf = ({ id, version }: FlowRecord): string => textValue(version?.display_name) ?? id
 
@@ -30,7 +30,7 @@ export function SubFlowConfigPanel({ node }: StepPanelProps) {
   const isMissing = !query.isLoading && chosenId !== '' && !flows.some(({ id }) => id === chosenId)
   return (
     <>
-      <PanelNote>Runs another flow as it is now, and goes on with what it hands on.</PanelNote>
+      <PanelNote>Execute another flow's current draft and continue with its outputs.</PanelNote>
       <Field
         label="Flow"
         hint={
@@ -98,7 +98,12 @@ function SubFlowInput({ place, input, onChange }: SubFlowInputProps) {
     <Field
       label="Input (JSON)"
       error={'error' in read && read.error}
-      hint="What the other flow is given. Values of this one are filled in first."
+      hint={
+        <>
+          Available in the child as <Code>{'{{ trigger.input.* }}'}</Code>. Templates from this flow are
+          resolved first.
+        </>
+      }
     >
       <TextArea
         value={text}

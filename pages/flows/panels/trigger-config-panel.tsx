@@ -3,20 +3,18 @@ import type { FlowTriggerConfig, FlowTriggerType } from '@/core/flow-graph'
 import { lookUp } from '@/core/look-up'
 import { Button } from '@/ui/button'
 import { useFlowBuilderStore } from '../builder/flow-store'
-import { schemaFieldList } from '../graph/schema-fields'
 import { useConnectedTriggers } from '../steps/connected-apps'
 import { TriggerKindIcon } from '../steps/step-tile'
 import { describeAppTrigger, triggerType } from '../steps/trigger-kinds'
 import { IntegrationTriggerConfig } from './integration-trigger'
-import { FoldedSection, PanelNote, type StepPanelProps, StructureField } from './panel-parts'
+import { Code, PanelNote, PanelSection, type StepPanelProps, StructureField } from './panel-parts'
 import { RecurringTriggerConfig } from './recurring-trigger'
 import { WebhookTrigger } from './webhook-trigger'
 
 const InputData = ({ node }: StepPanelProps) => (
-  <FoldedSection title="Input data" isUsed={schemaFieldList(node.config.input_schema).length > 0}>
-    <PanelNote>What each run is given. Later steps can use it.</PanelNote>
+  <PanelSection title="Input data">
     <StructureField node={node} name="input_schema" />
-  </FoldedSection>
+  </PanelSection>
 )
 
 const SETTINGS: Readonly<Record<FlowTriggerType, (props: StepPanelProps) => ReactNode>> = {
@@ -41,7 +39,9 @@ export function TriggerConfigPanel({ node }: StepPanelProps) {
   const settings = lookUp(SETTINGS, triggerType(node.config.type))
   return (
     <>
-      <PanelNote>Choose how this flow starts.</PanelNote>
+      <PanelNote>
+        Choose how this flow starts. Payload fields are available as <Code>{'{{ trigger.input.* }}'}</Code>.
+      </PanelNote>
       <TriggerHeader config={node.config} />
       {settings && createElement(settings, { node })}
     </>

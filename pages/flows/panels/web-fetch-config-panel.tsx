@@ -1,13 +1,16 @@
-import { PanelNote, type StepPanelProps, TemplateField } from './panel-parts'
+import { Code, PanelNote, type StepPanelProps, TemplateField } from './panel-parts'
 
 export const WebFetchConfigPanel = ({ node }: StepPanelProps) => (
   <>
-    <PanelNote>Read the text of a page via Exa. Each page is billed like one that an agent reads.</PanelNote>
+    <PanelNote>
+      Fetch a page as markdown via Exa. Billed per call like the agent webfetch tool. Use{' '}
+      <Code>{'{{ steps… }}'}</Code> for prior outputs (e.g. a search result URL).
+    </PanelNote>
     <TemplateField
       node={node}
       name="url"
       label="URL"
-      placeholder="https://example.com/article, or @ for an earlier result"
+      placeholder="https://example.com/article or {{ steps.search.output.results.0.url }}"
     />
   </>
 )

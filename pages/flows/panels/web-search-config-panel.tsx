@@ -3,7 +3,7 @@ import { Field } from '@/ui/field'
 import { NumberInput } from '@/ui/number-input'
 import { Select, SelectItems } from '@/ui/select'
 import { writeText } from '../inputs/json-text'
-import { PanelNote, type StepPanelProps, TemplateField, useStepConfig } from './panel-parts'
+import { Code, PanelNote, type StepPanelProps, TemplateField, useStepConfig } from './panel-parts'
 
 const WEB_SEARCH_CATEGORIES = [
   'general',
@@ -29,7 +29,10 @@ export function WebSearchConfigPanel({ node }: StepPanelProps) {
   const [config, change] = useStepConfig(node)
   return (
     <>
-      <PanelNote>Search the web via Exa. Each search is billed like one of an agent.</PanelNote>
+      <PanelNote>
+        Search the web via Exa. Billed per call like the agent websearch tool. Use{' '}
+        <Code>{'{{ steps… }}'}</Code> for prior outputs.
+      </PanelNote>
       <TemplateField
         node={node}
         name="query"

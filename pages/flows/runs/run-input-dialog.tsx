@@ -17,7 +17,12 @@ export function RunInputDialog({ fields, values, onChange, onClose, onRun }: Run
   return (
     <FormDialog
       title="Run input"
-      description="This flow starts with these values. Its steps can use them."
+      description={
+        <>
+          This flow expects trigger input. Values are available as{' '}
+          <code className="font-mono text-sm whitespace-nowrap">{'{{ trigger.input.* }}'}</code>.
+        </>
+      }
       submitLabel="Run"
       isBusy={false}
       canSubmit={isComplete}

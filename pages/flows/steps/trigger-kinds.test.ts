@@ -22,11 +22,10 @@ describe('a trigger', () => {
     [{ type: 'cron' }, 'Manual trigger', 'Run from the builder'],
     [{ type: 'email_received' }, 'Email Received', 'This version can’t change it'],
     [{ type: 'webhook' }, 'Webhook', 'HTTP POST'],
-    [{ type: 'recurring', schedule: { cron: ' 0 9 * * 1-5 ' } }, 'On a schedule', 'No timezone'],
     [
-      { type: 'recurring', schedule: { cron: '0 9 * * 1-5', timezone: 'Europe/Berlin' } },
+      { type: 'recurring', schedule: { cron: ' 0 9 * * 1-5 ' } },
       'On a schedule',
-      'Weekdays at 09:00 (Europe/Berlin)',
+      '0 9 * * 1-5 · no timezone',
     ],
     [{ type: 'recurring', schedule: { cron: ' ' } }, 'On a schedule', 'Not set'],
     [event('github', 'issue_opened'), 'Issue Opened', 'github'],

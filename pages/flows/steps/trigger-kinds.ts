@@ -1,11 +1,9 @@
 /** What starts a flow. Each kind is one record: how it is named, looks, is chosen, checked and switched on. */
 import { CalendarClock, type LucideIcon, Play, Puzzle, Webhook, Zap } from 'lucide-react'
-import { capitalize } from '@/core/capitalize'
 import { flowApi, type FlowTriggerProvider } from '@/core/endpoints/flows'
 import type { FlowTriggerConfig, FlowTriggerType } from '@/core/flow-graph'
 import { isFilledText, isRecord, textValue } from '@/core/json-record'
 import { lookUp } from '@/core/look-up'
-import { describeCron } from '@/core/schedule-timing'
 import { humanizeIdentifier } from './humanize-identifier'
 import { isMcpProvider } from './mcp-provider'
 import { inputUsesVariables, isBlank } from './step-kind'
@@ -86,9 +84,8 @@ const TRIGGER_KINDS: Readonly<Record<FlowTriggerType, TriggerKind>> = {
     accent: 'bg-primary-soft text-primary',
     offer: 'Run this flow every day, week or month.',
     subtitle({ schedule }) {
-      const [cron, timezone] = [textValue(schedule?.cron), textValue(schedule?.timezone)]
-      if (!cron) return 'Not set'
-      return timezone ? capitalize(describeCron(cron, timezone)) : 'No timezone'
+      const cron = textValue(schedule?.cron)
+      return cron ? `${cron} · ${textValue(schedule?.timezone) ?? 'no timezone'}` : 'Not set'
     },
     settings: (_choice, current) => ({ schedule: current?.schedule ?? {} }),
     check: ({ schedule: { cron, timezone, project_id } = {} }) => [

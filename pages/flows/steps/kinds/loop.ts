@@ -14,7 +14,7 @@ export const loopStep: StepKind = {
   },
   offer: {
     id: 'loop',
-    description: 'Run steps once for each item of a list',
+    description: 'Iterate over an array (body + done branches)',
     category: 'utility',
     config: () => ({ items: '' }),
   },

@@ -4,17 +4,20 @@ import { isBlank, outputObject, type StepKind } from '../step-kind'
 
 /** What each destination is called, and needs to be found. */
 const DESTINATIONS = new Map([
-  ['dm', { label: 'Direct message', fields: ['dm_id'], missing: 'Choose whom to write to' }],
-  ['topic', { label: 'Channel', fields: ['topic_id'], missing: 'Choose a channel' }],
+  ['dm', { label: 'Direct message', fields: ['dm_id'], missing: 'DM id is required' }],
+  ['topic', { label: 'Channel', fields: ['topic_id'], missing: 'Channel id is required' }],
   [
     'agent_session',
     {
       label: 'Existing agent session',
       fields: ['session_id', 'thread_id'],
-      missing: 'Choose a thread',
+      missing: 'Session id or thread id is required',
     },
   ],
-  ['new_agent_session', { label: 'New agent session', fields: ['project_id'], missing: 'Choose a project' }],
+  [
+    'new_agent_session',
+    { label: 'New agent session', fields: ['project_id'], missing: 'Project id is required' },
+  ],
 ])
 
 function checkDestination(config: JsonRecord): string[] {

@@ -10,12 +10,12 @@ export const storeStep: StepKind = {
     kind: 'utilityNode',
     subtitle({ key }) {
       const name = textValue(key)
-      return name ?? 'Set a key'
+      return name ? `store.${name}` : 'Set a key'
     },
   },
   offer: {
     id: 'store',
-    description: 'Keep a value for later steps of the same run',
+    description: 'Save a value under a key for this run ({{ store.KEY }})',
     category: 'utility',
     config: () => ({ key: '', value: '' }),
   },

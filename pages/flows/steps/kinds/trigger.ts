@@ -1,4 +1,4 @@
-import { Zap } from 'lucide-react'
+import { Webhook } from 'lucide-react'
 import type { StepKind } from '../step-kind'
 import { soundTriggerConfig, triggerInputSchema, triggerKind } from '../trigger-kinds'
 
@@ -6,7 +6,7 @@ import { soundTriggerConfig, triggerInputSchema, triggerKind } from '../trigger-
 export const triggerStep: StepKind = {
   type: 'TRIGGER',
   name: 'Trigger',
-  look: { icon: Zap, accent: 'bg-hue-green/12 text-hue-green', label: 'Trigger' },
+  look: { icon: Webhook, accent: 'bg-hue-green/12 text-hue-green', label: 'Trigger' },
   card: { kind: 'triggerNode' },
   check: ({ config }) => triggerKind(config.type).check?.(config) ?? [],
   outputSchema: triggerInputSchema,
