@@ -54,7 +54,7 @@ test('a flow stands beside the conversation that speaks of it, step by step', as
   await panel.getByRole('button', { name: 'Tell the channel' }).click()
   await panel.getByRole('heading', { name: 'Tell the channel' }).waitFor()
   expect(await panel.getByRole('combobox', { name: 'Destination' }).isDisabled()).toBe(true)
-  await panel.getByText('What later steps can use').click()
+  await panel.getByText('Outputs available downstream').click()
   await panel.getByText('message_id').waitFor()
   await panel.getByRole('button', { name: 'Back to flow' }).click()
   await panel.getByRole('link', { name: 'Open builder' }).click()

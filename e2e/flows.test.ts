@@ -170,6 +170,7 @@ test('a flow has the room until a step is chosen, whose settings move no card th
   await card('ask').waitFor()
   await expect.poll(areAllInSight).toBe(true)
   expect(await panel.isVisible()).toBe(false)
+  await page.getByText('Select a step to configure it').waitFor()
 
   const before = await placeOf('sort')
   await card('sort').click()
@@ -180,6 +181,19 @@ test('a flow has the room until a step is chosen, whose settings move no card th
   await card('ask').click({ position: { x: 8, y: 20 } })
   await expect.poll(() => isInSight('ask')).toBe(true)
   await page.getByRole('button', { name: 'Close flow panel' }).click()
+  await expect.poll(areAllInSight).toBe(true)
+
+  // Nor does it go back while somebody chooses what to add there.
+  await card('ask').click({ position: { x: 8, y: 20 } })
+  await expect.poll(() => isInSight('ask')).toBe(true)
+  // Waits until it stands still.
+  await card('ask').click({ trial: true })
+  const beside = await placeOf('ask')
+  await page.getByRole('button', { name: 'Add a step here' }).nth(1).click()
+  await page.getByRole('dialog', { name: 'Add a step' }).waitFor()
+  await page.waitForTimeout(500)
+  expect(await placeOf('ask')).toEqual(beside)
+  await page.keyboard.press('Escape')
   await expect.poll(areAllInSight).toBe(true)
 
   await page.setViewportSize({ width: 1000, height: 860 })

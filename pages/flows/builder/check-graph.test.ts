@@ -63,7 +63,7 @@ describe('a step', () => {
     [
       'MESSAGE',
       { icon_url: 'http://x.example/a.png', destination: 'dm' },
-      ['Message is required', 'Avatar link must start with https://', 'Choose whom to write to'],
+      ['Message is required', 'Avatar link must start with https://', 'DM id is required'],
     ],
     [
       'MESSAGE',

@@ -7,7 +7,7 @@ import { formatRunStart, runStatusKey, runStatusLabel, runStepCountLabel } from 
 import { StepRunStatusIcon } from '../runs/step-run-status-icon'
 
 const pill =
-  'flex items-center gap-2 rounded-full border border-border bg-surface-raised py-1.5 px-3 text-sm whitespace-nowrap shadow-raised'
+  'pointer-events-auto flex items-center gap-2 rounded-full border border-border bg-surface-raised py-1.5 px-3 text-sm whitespace-nowrap shadow-raised'
 
 export const LockNotice = () => (
   <output className={pill}>
@@ -15,6 +15,17 @@ export const LockNotice = () => (
     The canvas is locked while the agent works
   </output>
 )
+
+/** Where no step's settings show, and nothing else has to be said. */
+export function StepHint() {
+  const isIdle = useFlowBuilderStore(({ selectedNodeId, readOnly }) => selectedNodeId === null && !readOnly)
+  if (!isIdle) return null
+  return (
+    <p className="rounded-md bg-background/85 px-2 text-center text-sm text-muted-foreground">
+      Select a step to configure it, or use + on the canvas to add one.
+    </p>
+  )
+}
 
 /** Which run the cards speak of. */
 export function RunBanner() {

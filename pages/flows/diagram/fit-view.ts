@@ -106,14 +106,16 @@ interface FitViewOnLayoutChangeProps {
 
 /**
  * Shows the flow anew when it begins to run another way or an agent has changed it, and as long as nobody has moved it,
- * when its room changes. Beside the panel at the right it stays where it is, and comes back when that closes.
+ * when its room changes. Beside the panel at the right, and behind the steps that are offered, it stays where it is, and
+ * comes back when those close.
  */
 export function FitViewOnLayoutChange({ layoutDir, covered, ownView }: FitViewOnLayoutChangeProps) {
   const fit = useFitFlowView(covered)
   const { getViewport } = useReactFlow()
   const flowId = useFlowBuilderStore((state) => state.flowId)
   const agentEdits = useFlowBuilderStore((state) => state.past.length)
-  const hasPanel = covered.right > 0
+  // Whoever looks at a step, or for one to add, goes on where they are.
+  const isAtWork = useFlowBuilderStore((state) => state.picker !== null) || covered.right > 0
   const fitted = useRef<{
     flowId: string | null
     agentEdits: number
@@ -128,7 +130,7 @@ export function FitViewOnLayoutChange({ layoutDir, covered, ownView }: FitViewOn
     if (!room) return undefined
     const last = fitted.current?.flowId === flowId ? fitted.current : undefined
     const isTurned = last?.direction !== layoutDir || last.agentEdits !== agentEdits
-    const isInUse = hasPanel || isKeyboardOnStep() || !ownView.isShown(getViewport())
+    const isInUse = isAtWork || isKeyboardOnStep() || !ownView.isShown(getViewport())
     if (!isTurned && isInUse) return undefined
     const show = (duration: number) => {
       fitted.current = { flowId, agentEdits, direction: layoutDir, room }
@@ -138,7 +140,7 @@ export function FitViewOnLayoutChange({ layoutDir, covered, ownView }: FitViewOn
     // The canvas has the cards of another flow or layout a little later.
     const timer = setTimeout(() => show(last?.room === room ? EASE_MS : 0), SETTLE_MS)
     return () => clearTimeout(timer)
-  }, [room, flowId, agentEdits, layoutDir, hasPanel, fit, getViewport, ownView])
+  }, [room, flowId, agentEdits, layoutDir, isAtWork, fit, getViewport, ownView])
   return null
 }
 

@@ -87,7 +87,7 @@ export function FlowCanvasToolbar({
     <div
       role="toolbar"
       aria-label="Canvas"
-      className="flex items-center gap-0.5 rounded-xl border border-border bg-surface-raised p-1 shadow-raised"
+      className="pointer-events-auto flex items-center gap-0.5 rounded-xl border border-border bg-surface-raised p-1 shadow-raised"
     >
       {onAiPanelToggle && (
         <>

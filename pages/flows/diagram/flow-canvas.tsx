@@ -15,7 +15,7 @@ import { StepPicker, useStepPickerPosition } from '../picker/step-picker'
 import type { StepTemplate } from '../picker/step-templates'
 import { flowNodeBranches, isBranchingNodeType } from '../steps/step-kinds'
 import { CanvasKeys, focusStep } from './canvas-keys'
-import { LockNotice, RunBanner } from './canvas-notices'
+import { LockNotice, RunBanner, StepHint } from './canvas-notices'
 import { isBranchStub, isJoinEnd, type LayoutDirection } from './canvas-sizes'
 import { type Covered, FitViewOnLayoutChange, OwnView, useRevealNode } from './fit-view'
 import { FlowButtonEdge } from './flow-button-edge'
@@ -129,7 +129,7 @@ const Centred = ({ covered: { left, right }, className, aside, children }: Centr
     className={cn('pointer-events-none absolute inset-x-0 z-5 flex justify-center', className)}
   >
     <span className="flex-1" />
-    <div className="pointer-events-auto">{children}</div>
+    {children}
     <div
       className="flex min-w-fit flex-1 items-center justify-end *:pointer-events-auto"
       style={{ paddingRight: right }}
@@ -222,11 +222,9 @@ export function FlowCanvas({
             />
           )}
         </Centred>
-        {(isLocked || hasRun) && (
-          <Centred covered={covered} className="bottom-4">
-            {isLocked ? <LockNotice /> : <RunBanner />}
-          </Centred>
-        )}
+        <Centred covered={covered} className="bottom-4">
+          {isLocked ? <LockNotice /> : hasRun ? <RunBanner /> : <StepHint />}
+        </Centred>
       </div>
       {!readOnly && <PickerAtItsPlace onAdded={setAdded} />}
     </FlowLayoutDirectionProvider>

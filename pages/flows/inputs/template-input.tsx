@@ -1,4 +1,4 @@
-import { AtSign } from 'lucide-react'
+import { Braces } from 'lucide-react'
 import { Popover as Primitive } from 'radix-ui'
 import {
   type FocusEvent,
@@ -218,9 +218,9 @@ export function TemplateInput({
                   label="Insert variable at cursor"
                   size="sm"
                   disabled={isReadOnly}
-                  className={cn('mr-0.75', compact ? 'mt-0.5' : 'mt-0.75')}
+                  className={cn('mr-0.75 border border-border', compact ? 'mt-0.5' : 'mt-0.75')}
                 >
-                  <AtSign />
+                  <Braces />
                 </IconButton>
               }
             >

@@ -1,4 +1,4 @@
-import { ChevronLeft, History, ListChecks, SlidersHorizontal, X } from 'lucide-react'
+import { ChevronLeft, History, Play, SlidersHorizontal, X } from 'lucide-react'
 import { type ReactNode, useState } from 'react'
 import { useSearchParams } from 'react-router'
 import { Button } from '@/ui/button'
@@ -20,7 +20,7 @@ const TABS_WIDTH = 136
 
 const TABS = [
   { tab: 'config', label: 'Step', icon: <SlidersHorizontal /> },
-  { tab: 'execution', label: 'Run', icon: <ListChecks /> },
+  { tab: 'execution', label: 'Run', icon: <Play /> },
   { tab: 'history', label: 'History', icon: <History /> },
 ] as const
 

@@ -6,7 +6,7 @@ import { SchemaFieldsView } from '../inputs/schema-fields-view'
 import { SchemaInputForm } from '../inputs/schema-input-form'
 import { useConnectedActions } from '../steps/connected-apps'
 import { isMcpProvider } from '../steps/mcp-provider'
-import { PanelSection, useStepConfig, type StepPanelProps } from './panel-parts'
+import { FoldedSection, PanelSection, useStepConfig, type StepPanelProps } from './panel-parts'
 import { TestStepPanel } from './test-step-panel'
 
 const NO_INPUTS = { type: 'object', properties: {} }
@@ -49,12 +49,12 @@ export function ActionConfigPanel({ node }: StepPanelProps) {
           />
         </PanelSection>
       )}
-      <PanelSection title="Outputs available downstream">
+      <FoldedSection title="Outputs available downstream">
         <SchemaFieldsView
           schema={schema?.output_schema ?? action?.output_schema}
           empty="No output fields for this action."
         />
-      </PanelSection>
+      </FoldedSection>
     </>
   )
 }

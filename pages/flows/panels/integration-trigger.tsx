@@ -17,7 +17,7 @@ import { SchemaFieldsView } from '../inputs/schema-fields-view'
 import { useConnectedTriggers } from '../steps/connected-apps'
 import { isMcpProvider } from '../steps/mcp-provider'
 import { McpPollTriggerConfig } from './mcp-poll-trigger'
-import { PanelNote, type StepPanelProps, useStepConfig } from './panel-parts'
+import { FoldedSection, PanelNote, type StepPanelProps, useStepConfig } from './panel-parts'
 import { TriggerPollError } from './trigger-poll-error'
 
 const ANY_CONNECTION = 'any'
@@ -117,10 +117,9 @@ export function IntegrationTriggerConfig({ node }: StepPanelProps) {
       )}
       <TriggerPollError />
       {event.output_schema !== undefined && event.output_schema !== null && (
-        <div className="flex flex-col gap-1.5">
-          <h3 className="text-sm font-medium">Event payload (available as trigger.input)</h3>
+        <FoldedSection title="Event payload (available as trigger.input)">
           <SchemaFieldsView schema={event.output_schema} empty="No payload fields." />
-        </div>
+        </FoldedSection>
       )}
     </section>
   )

@@ -24,7 +24,7 @@ import {
   splitMcpPollSettings,
   withMcpPollSettings,
 } from './mcp-poll-settings'
-import { PanelNote, type StepPanelProps, useStepConfig } from './panel-parts'
+import { FoldedSection, PanelNote, type StepPanelProps, useStepConfig } from './panel-parts'
 import { TestFailure } from './test-failure'
 import { TriggerPollError } from './trigger-poll-error'
 
@@ -134,10 +134,9 @@ export function McpPollTriggerConfig({ node, inputSchema }: McpPollTriggerProps)
       {analysis && <RecordChoices analysis={analysis} poll={chosen} onChange={lookAgain} />}
       <TriggerPollError />
       {output_schema !== undefined && output_schema !== null && (
-        <div className="flex flex-col gap-1.5">
-          <h3 className="text-sm font-medium">Record (available as trigger.input)</h3>
+        <FoldedSection title="Record (available as trigger.input)">
           <SchemaFieldsView schema={output_schema} empty="Test this trigger to see its fields." />
-        </div>
+        </FoldedSection>
       )}
     </section>
   )

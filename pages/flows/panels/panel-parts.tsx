@@ -1,6 +1,6 @@
 /** What the settings of all steps are made of. */
 import { ChevronRight } from 'lucide-react'
-import { type ReactNode, useState } from 'react'
+import type { ReactNode } from 'react'
 import type { FlowNode } from '@/core/flow-graph'
 import { type JsonRecord, numericValue } from '@/core/json-record'
 import { cn } from '@/ui/cn'
@@ -11,8 +11,6 @@ import { schemaFieldList, schemaFromFieldList } from '../graph/schema-fields'
 import { writeText } from '../inputs/json-text'
 import { OutputStructureEditor } from '../inputs/output-structure-editor'
 import { TemplateInput } from '../inputs/template-input'
-import { variableChipLabel } from '../variables/variable-path'
-import { variableSourceStyle } from '../variables/variable-source'
 
 export interface StepPanelProps {
   node: FlowNode
@@ -49,58 +47,36 @@ export const PanelSection = ({ title, aside, children }: PanelSectionProps) => (
   </section>
 )
 
-interface FoldedSectionProps {
-  title: string
-  /** Whether the step makes use of it: then it is open from the start. */
-  isUsed?: boolean
-  children: ReactNode
-}
+/** What is there to be looked up: also where nothing can be changed. */
+export const FoldedSection = ({ title, children }: { title: string; children: ReactNode }) => (
+  <details className="group/fold border-t border-border pt-2">
+    <summary className="flex min-h-8 cursor-default list-none items-center gap-1.5 rounded-md text-sm font-medium text-muted-foreground select-none hover:text-foreground">
+      <ChevronRight className="size-4 shrink-0 transition-transform group-open/fold:rotate-90" />
+      {title}
+    </summary>
+    <div className="min-w-0 pt-2 pb-1">{children}</div>
+  </details>
+)
 
-/** What most steps do without, and what is there to be looked up: also where nothing can be changed. */
-export function FoldedSection({ title, isUsed = false, children }: FoldedSectionProps) {
-  const [wasUsed, setWasUsed] = useState(isUsed)
-  const [isOpen, setOpen] = useState(isUsed)
-  // It never closes by itself: somebody may have just emptied a field in it.
-  if (wasUsed !== isUsed) {
-    setWasUsed(isUsed)
-    if (isUsed) setOpen(true)
-  }
-  return (
-    <details
-      open={isOpen}
-      onToggle={({ currentTarget }) => setOpen(currentTarget.open)}
-      className="group/fold border-t border-border pt-2"
-    >
-      <summary className="flex min-h-8 cursor-default list-none items-center gap-1.5 rounded-md text-sm font-medium text-muted-foreground select-none hover:text-foreground">
-        <ChevronRight className="size-4 shrink-0 transition-transform group-open/fold:rotate-90" />
-        {title}
-      </summary>
-      <div className="flex min-w-0 flex-col gap-4 pt-2 pb-1">{children}</div>
-    </details>
-  )
-}
-
-/** A value of the flow, as it stands in the texts of its settings. */
-export function ValueChip({ path }: { path: string }) {
-  const graph = useFlowBuilderStore((state) => state.graph)
-  const { primary, secondary } = variableChipLabel(path, { graph })
-  return (
-    <span className={cn('template-chip', variableSourceStyle({ path, graph }).accent)}>
-      {secondary && <span className="opacity-75">{secondary} › </span>}
-      <span className="font-semibold">{primary}</span>
-    </span>
-  )
-}
+/** What fits into a line of the narrowest panel. */
+const MOST_UNBROKEN = 34
 
 export const Code = ({ children }: { children: string }) => (
-  <code className="rounded bg-selected px-1 py-px font-mono text-xs text-foreground">{children}</code>
+  <code
+    className={cn(
+      'rounded bg-surface-sunken box-decoration-clone px-1 py-px font-mono text-2xs',
+      children.length > MOST_UNBROKEN ? 'wrap-anywhere' : 'whitespace-nowrap',
+    )}
+  >
+    {children}
+  </code>
 )
 
 export interface TemplateFieldProps {
   /** Of the setting. */
   name: string
   label: string
-  placeholder?: string
+  placeholder: string
   hint?: ReactNode
   /** Only of a text with several lines. */
   rows?: number
@@ -111,7 +87,7 @@ export interface TemplateFieldProps {
 export function TemplateField({
   node,
   name,
-  placeholder = 'Write, or type @ for a value of an earlier step',
+  placeholder,
   rows,
   ...field
 }: StepPanelProps & TemplateFieldProps) {

@@ -43,7 +43,7 @@ export function StepPanel({ node }: StepPanelProps) {
       {createElement(panel, { node })}
       {/* Kinds whose output depends on their settings tell of it among those. */}
       {typeof outputSchema === 'object' && (
-        <FoldedSection title="What later steps can use">
+        <FoldedSection title="Outputs available downstream">
           <SchemaFieldsView schema={outputSchema} />
         </FoldedSection>
       )}
