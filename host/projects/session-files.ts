@@ -71,9 +71,10 @@ async function restorePath(worktree: string, path: string, place: string, isExac
   } else {
     if (!existsSync(place) && !isExact && !(await changes()))
       throw new Error(`could not fully restore ${path}`)
-    await run('reset', 'HEAD').catch(() => {}) // It may never have been added.
     await rm(place, { recursive: true, force: true })
   }
+  // It may never have been added. Where it is a file, a merge can have noted others below it.
+  await run('reset', 'HEAD').catch(() => {})
   await run('clean', '--quiet', '-d', '--force', '--force')
   if (await changes()) throw new Error(`could not fully restore ${path}`)
 }
