@@ -38,6 +38,7 @@ export const queryClient = {
   removeQueries: (filters: KeyFilters = {}) => queryCache.remove(filters.queryKey, filters.exact),
   /** For when changes may have been missed. */
   ageQueries: () => queryCache.age(),
+  refetchStale: () => queryCache.refetchObserved('reconnect'),
   resetQueries: () => queryCache.reset(),
   fetchQuery: <Data>(options: FetchOptions<Data>) => queryCache.ensure(options),
   readAgain: <Data>(options: FetchOptions<Data>) => queryCache.readAgain(options),

@@ -90,6 +90,7 @@ describe('a fetch', () => {
       isFetching: false,
       dataUpdatedAt: Date.now(),
       isInvalidated: false,
+      hasAged: false,
     })
   })
 
@@ -339,12 +340,23 @@ test('after changes were missed, all that a screen shows is read anew, unless it
   expect(all.map(({ queryFn }) => queryFn.mock.calls.length)).toEqual([2, 1, 1, 2])
 })
 
-test('data that nobody has read for five minutes is forgotten, however often it is invalidated', async () => {
+test('after changes were missed, the data still tells when it was read', async () => {
+  const readAt = Date.now()
+  cache.setData(KEY, 'data')
+  await vi.advanceTimersByTimeAsync(1000)
+  cache.age()
+  expect(cache.getState(KEY).dataUpdatedAt).toBe(readAt)
+})
+
+test.each([
+  ['invalidated', () => cache.invalidate()],
+  ['missed', async () => cache.age()],
+])('data that nobody has read for five minutes is forgotten, however often it is %s', async (_how, mark) => {
   cache.setData(KEY, 'data')
   await vi.advanceTimersByTimeAsync(4 * MINUTE)
   expect(cache.getData(KEY)).toBe('data')
   for (const _minute of [1, 2, 3, 4, 5, 6]) {
-    await cache.invalidate()
+    await mark()
     await vi.advanceTimersByTimeAsync(MINUTE)
   }
   expect(cache.keys.size).toBe(0)

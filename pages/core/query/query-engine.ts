@@ -31,6 +31,8 @@ export interface QueryState<Data = unknown> {
   /** Milliseconds since the epoch; 0 = never. */
   dataUpdatedAt: number
   isInvalidated: boolean
+  /** Changes may have been missed since it was read: it is as old as can be. */
+  hasAged: boolean
 }
 
 export interface FetchOptions<Data = unknown> {
@@ -88,6 +90,7 @@ const INITIAL_STATE: QueryState = {
   isFetching: false,
   dataUpdatedAt: 0,
   isInvalidated: false,
+  hasAged: false,
 }
 
 const withData = (state: QueryState, data: unknown, dataUpdatedAt: number): QueryState => ({
@@ -97,6 +100,7 @@ const withData = (state: QueryState, data: unknown, dataUpdatedAt: number): Quer
   status: 'success',
   dataUpdatedAt,
   isInvalidated: false,
+  hasAged: false,
 })
 
 /** A backend may answer an empty list with nothing, which no change expects. */
@@ -223,11 +227,12 @@ export class QueryCache {
   }
 
   isStale(key: QueryKey, staleTime = STALE_TIME): boolean {
-    const { isInvalidated, dataUpdatedAt } = this.getState(key)
+    const { isInvalidated, dataUpdatedAt, hasAged } = this.getState(key)
     if (isInvalidated || dataUpdatedAt === 0) return true
+    if (staleTime === Infinity) return false
     const age = Date.now() - dataUpdatedAt
     // Data from the future was stored before the clock was set back: nobody knows its age.
-    return age >= staleTime || (age < 0 && staleTime !== Infinity)
+    return hasAged || age >= staleTime || age < 0
   }
 
   fetch<Data>(options: FetchOptions<Data>): Promise<Data> {
@@ -310,7 +315,7 @@ export class QueryCache {
   age(): void {
     const grow = (texts: Iterable<string>) => {
       for (const text of texts)
-        this.setState(text, (state) => (state.dataUpdatedAt > 1 ? { ...state, dataUpdatedAt: 1 } : state))
+        if (this.look(text)?.hasAged === false) this.setState(text, (state) => ({ ...state, hasAged: true }))
       this.refetchObserved('reconnect', texts)
     }
     for (const [text, { result }] of this.inflight) void result.catch(ignoreFailure).then(() => grow([text]))
@@ -321,8 +326,7 @@ export class QueryCache {
   async invalidate(prefix?: QueryKey, filters: QueryFilters = {}): Promise<void> {
     const texts = this.matching(prefix, filters.exact, filters.predicate)
     for (const text of texts) {
-      // Each write keeps a state for five more minutes, so one that nobody reads is marked only once.
-      if (!this.isMarked(text)) this.setState(text, (state) => ({ ...state, isInvalidated: true }))
+      if (!this.look(text)?.isInvalidated) this.setState(text, (state) => ({ ...state, isInvalidated: true }))
       const running = this.inflight.get(text)
       if (running) running.isOutdated = true
     }
@@ -393,10 +397,12 @@ export class QueryCache {
     return this.fetch(options)
   }
 
-  /** Looks without reading, which would keep the state, too. */
-  private isMarked(text: string): boolean {
-    const state = this.registry.getNodes().get(this.stateAtom(text))?.value() as QueryState | undefined
-    return state?.isInvalidated ?? false
+  /**
+   * Each read and write keeps a state for five more minutes. So one that nobody shows is looked at in this way, and
+   * marked only once.
+   */
+  private look(text: string): QueryState | undefined {
+    return this.registry.getNodes().get(this.stateAtom(text))?.value() as QueryState | undefined
   }
 
   private observedOptions(text: string): FetchOptions | undefined {

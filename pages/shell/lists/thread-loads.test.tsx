@@ -4,6 +4,8 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { authState } from '@/core/accounts/auth-state'
 import { threadsApi } from '@/core/endpoints/threads'
 import { unreadApi } from '@/core/endpoints/unread'
+import { queryCache } from '@/core/query/query-cache'
+import { queryKeys } from '@/core/query/query-keys'
 import { socketRegistry } from '@/core/realtime/realtime-socket'
 import type { AgentThread } from '@/core/records'
 import { activeThreads, listArchivedThread } from '@/workspace/lists/project-threads'
@@ -98,6 +100,25 @@ test('a failed read leaves the lists, doesn’t pass for loaded and is made up f
   expect([value(), ids()]).toEqual([false, ['a']])
   await act(() => vi.advanceTimersByTimeAsync(60_000))
   expect(value()).toBe(true)
+})
+
+test('while a load fails again and again, only that is repeated; what may have changed unheard is all read', async () => {
+  vi.useFakeTimers({ toFake: ['Date', 'setTimeout', 'clearTimeout'] })
+  const options = { queryKey: queryKeys.account.security(), queryFn: vi.fn(async () => ({}) as never) }
+  const stopObserving = queryCache.observe(options.queryKey, { options: () => options })
+  await queryCache.fetch(options)
+  vi.mocked(threadsApi.listByProjects).mockRejectedValue(new Error('503'))
+  showPage(() => useThreadLoads(null), { projects: [{ id: 'P' }] })
+  await act(() => vi.advanceTimersByTimeAsync(100_000))
+  expect(vi.mocked(threadsApi.listByProjects).mock.calls.length).toBe(4)
+  expect(options.queryFn).toHaveBeenCalledOnce()
+  const connection = connect()
+  await act(() => vi.advanceTimersByTimeAsync(10_000))
+  options.queryFn.mockClear()
+  connection.lose()
+  connect()
+  expect(options.queryFn).toHaveBeenCalledOnce()
+  stopObserving()
 })
 
 test('on a line that drops all the time the lists are read again once it holds', async () => {

@@ -7,7 +7,6 @@ import { clearThreadMarks } from '@/workspace/lists/thread-marks'
 import { useCallEvents } from './use-call-events'
 import { useDmsUpkeep } from './use-dms-upkeep'
 import { useFreshAccount } from './use-fresh-account'
-import { useMissedChanges } from './use-missed-changes'
 import { useNewcomers } from './use-newcomers'
 import { useThreadEvents } from './use-thread-events'
 import { useThreadLoads } from './use-thread-loads'
@@ -25,7 +24,6 @@ export function useShellLists(selectedProjectId: string | null): boolean {
   useThreadEvents(selectedProjectId)
   useCallEvents()
   useDmsUpkeep(dmId)
-  useMissedChanges()
   useFreshAccount()
   useNewcomers()
   useEffect(() => clearThreadMarks, [])

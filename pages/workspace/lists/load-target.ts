@@ -3,6 +3,7 @@ import { useAuth } from '@/core/accounts/auth-provider'
 import { authState } from '@/core/accounts/auth-state'
 import { errorStatus, isAbortError } from '@/core/api/errors'
 import { atomRegistry } from '@/core/atom-registry'
+import { queryClient } from '@/core/query/query-cache'
 import { socketConfirmedVersion, socketRegistry, socketStatus } from '@/core/realtime/realtime-socket'
 import { createAtomStore } from '@/core/stores/atom-store'
 
@@ -13,9 +14,11 @@ export interface LoadTarget {
 }
 
 const loads = createAtomStore(() => ({ attempt: 0 }))
-export const loadAgain = (): void => loads.setState(({ attempt }) => ({ attempt: attempt + 1 }))
-
-export const onLoadAgain = (listener: () => void): (() => void) => loads.subscribe(listener)
+export function loadAgain(): void {
+  // What else has failed is tried again, too.
+  queryClient.refetchStale()
+  loads.setState(({ attempt }) => ({ attempt: attempt + 1 }))
+}
 
 const RETRY_MS = 30_000
 let nextRetry: ReturnType<typeof setTimeout> | undefined
@@ -47,6 +50,7 @@ let steadyTimer: ReturnType<typeof setTimeout> | undefined
 
 function catchUp(): void {
   isBehind = false
+  queryClient.ageQueries()
   loadAgain()
 }
 
