@@ -61,7 +61,8 @@ export function WorkspaceChooser({ invites, isChooser, from }: WorkspaceChooserP
 
   const confirm = () => {
     for (const group of shown) {
-      if (group.needsReauth) continue
+      // Of an account that the user has left as it is, another window may know better.
+      if (group.needsReauth || !ticked[group.sessionId]) continue
       const selection = selectionOf(group)
       const activate = selection.find((id) => id === activeWorkspaceId) ?? selection[0]
       auth.setConnectedWorkspaces(selection, group.isActive ? { activate } : { sessionId: group.sessionId })
