@@ -30,6 +30,18 @@ describe('profiles', () => {
     vi.useRealTimers()
   })
 
+  it('are written while a site changes its title without end', async () => {
+    vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date'] })
+    const { browser, bridge, readStore } = await openBrowser()
+    await bridge.ensureDefaultProfile()
+    for (let change = 0; change < 60; change++) {
+      browser.profiles.schedulePersist()
+      vi.advanceTimersByTime(100)
+    }
+    expect(readStore()).toMatchObject({ profiles: [{ name: 'Default' }] })
+    vi.useRealTimers()
+  })
+
   it('are found by their id, and the default one by none', async () => {
     const store = { profiles: [profile('a', { isDefault: true }), profile('b', { lastActiveAt: 9 })] }
     const { browser, bridge } = await openBrowser({ store })

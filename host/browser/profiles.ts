@@ -25,6 +25,8 @@ import {
 } from './types'
 
 const PERSIST_DELAY_MS = 400
+/** A site may change its title without end. */
+const LONGEST_PERSIST_DELAY_MS = 5000
 
 export const profileNotFound = { success: false, error: 'Profile not found' } as const
 
@@ -38,6 +40,7 @@ export class Profiles {
   readonly removed = new Set<BrowserProfileRecord>()
   readonly #storePath: string
   #persistTimer: NodeJS.Timeout | undefined
+  #unsavedSince: number | undefined
 
   constructor({ host }: Pick<BrowserManager, 'host'>) {
     this.#storePath = profileStorePath(host.runtime.facts.userDataPath)
@@ -160,12 +163,15 @@ export class Profiles {
   /** Several changes within a short while are written once. */
   schedulePersist(immediate = false): void {
     clearTimeout(this.#persistTimer)
+    this.#unsavedSince ??= Date.now()
+    const rest = this.#unsavedSince + LONGEST_PERSIST_DELAY_MS - Date.now()
     if (immediate) this.persistNow()
-    else this.#persistTimer = setTimeout(() => this.persistNow(), PERSIST_DELAY_MS)
+    else this.#persistTimer = setTimeout(() => this.persistNow(), Math.min(rest, PERSIST_DELAY_MS))
   }
 
   persistNow(): void {
     clearTimeout(this.#persistTimer)
+    this.#unsavedSince = undefined
     for (const profile of this.byId.values()) if (profile.tabs.size > 0) snapshotTabsToRecord(profile)
     saveProfileStore(this.#storePath, [...this.#records(), ...this.removed])
   }
