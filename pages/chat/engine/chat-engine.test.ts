@@ -920,6 +920,27 @@ test('what was typed before the application was closed offline goes out in its n
   expect(Object.keys(storage)).toEqual([])
 })
 
+test.each([
+  ['has arrived doesn’t go out', true],
+  ['was lost goes out', false],
+])('what a former version of the page has sent and %s again', async (_how, hasArrived) => {
+  const storage = stubStorage()
+  stubLocks()
+  const now = Date.now()
+  const timestamp = new Date(now - 60_000)
+  const row = { id: 'user-local-1', message: 'Yes', isUser: true, timestamp, senderUserId: ME }
+  const payload = { type: 'message', content: 'Yes', request_id: 'r' }
+  const kept = { row, payload, owner: 'another page', times: 1 }
+  storage[`${conversationDraftKey(ME, 'unsent', `former ${hasArrived}`)}:${row.id}`] = JSON.stringify(kept)
+  backend.rows = [stored(1, { content: 'Yes', timestamp: now - 3_600_000 })]
+  if (hasArrived) backend.rows.push(stored(2, { content: 'Yes', timestamp: now - 59_000 }))
+  backend.connect()
+  const engine = await open({ sessionId: `former ${hasArrived}` })
+  await pass(30_000)
+  expect(texts(engine)).toEqual(['Yes', 'Yes'])
+  expect(backend.received).toMatchObject(hasArrived ? [] : [payload])
+})
+
 /** The locks of several pages. Answers how to end the one that has asked first of all. */
 function stubLocks(): () => void {
   const queues = new Map<string, (() => Promise<void>)[]>()

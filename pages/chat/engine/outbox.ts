@@ -101,9 +101,12 @@ export class Outbox extends Subscribable {
     const known = this.messages.get(id)
     const owner = textOf(stored.owner) ?? ''
     const times = numericValue(stored.times) ?? 0
+    const timestamp = new Date(String(stored.row.timestamp))
     const told = {
+      // A former version has noted no more than when it was written.
+      ...(times > 0 && { sentAfter: { time: +timestamp - CLOCKS_APART, ids: [] } }),
       ...(stored as unknown as OutgoingMessage),
-      row: { ...stored.row, timestamp: new Date(String(stored.row.timestamp)) } as unknown as ChatMessage,
+      row: { ...stored.row, timestamp } as unknown as ChatMessage,
       times,
       others: numericValue(stored.others) ?? 0,
       copies: numericValue(stored.copies) ?? 0,
