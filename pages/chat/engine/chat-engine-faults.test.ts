@@ -210,6 +210,17 @@ test('a service that stores what is written in words of its own gets few copies,
   expect(outboxOf(SESSION, ME).all).toHaveLength(1)
 })
 
+test('an app that is called like the user is not taken for them', async () => {
+  backend.connect()
+  const engine = open()
+  await pass(1000)
+  const row = { id: uuid(1), role: 'user', content: 'Deployed', sender_name: 'Yara', timestamp: Date.now() }
+  backend.rows.push(row)
+  backend.tell({ type: 'message', data: row })
+  await pass(2000)
+  expect(engine.getSnapshot().messages.map(({ senderUserId }) => senderUserId)).toEqual([undefined])
+})
+
 test.each([
   ['late', 45_000, "It's  on: 1 < 2"],
   ['tidied', 0, 'It&#39;s on: 1 &lt; 2'],

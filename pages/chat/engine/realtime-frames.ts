@@ -363,8 +363,9 @@ function takeMessage(parts: EngineParts, message: Fields): void {
     ? parsed.senderUserId === currentUserId
     : isFilledText(message.sender_name) && message.sender_name === currentUserName
   const id = messageId(message)
-  // The stored messages tell its name. Until then the user's own shows as it was typed.
-  if (!id) resyncNow('unnamed')
+  // The stored messages tell its name, and whose it is: an app may be called like the user. Until then the user's own
+  // shows as it was typed.
+  if (!id || (isMine && !parsed.senderUserId)) resyncNow('unnamed')
   if (!id && isMine) return
   const time = timeOf(message.timestamp)
   core.serviceTime = Math.max(core.serviceTime, time ?? 0)

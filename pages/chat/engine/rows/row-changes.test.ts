@@ -35,6 +35,9 @@ describe('the user’s own message', () => {
   test.each([
     ['in the same words', 'a', stored(9, 'a'), true],
     ['tidied', "It's  on: 1 < 2", stored(9, 'It&#39;s on: 1 &lt; 2'), true],
+    ['without its tags', 'So <b>big</b>, if a<b and c>d', stored(9, 'So big, if a&lt;b and c&gt;d'), true],
+    ['as HTML', 'Hi, Bo', stored(9, '<p class="x">Hi, Bo</p>'), true],
+    ['for somebody else', '<<user:1>>', stored(9, '<<user:2>>'), false],
     ['masked', 'Write to a@b.example', stored(9, 'Write to <<email::1>>'), true],
     ['in other words', 'a', stored(9, 'b'), false],
     ['before it was written', 'a', stored(7, 'a'), false],

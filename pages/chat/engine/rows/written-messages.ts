@@ -33,9 +33,18 @@ export interface Moment {
 export const isSentHere = ({ clientId, isUser }: ChatMessage): boolean =>
   isUser && clientId !== undefined && clientId.startsWith(LOCAL_ECHO_PREFIX)
 
-/** What stays of a text however a service tidies its blanks, quotes and marks, or escapes them. */
+/** Of HTML, which some services leave out, put around a text or escape. What people and files are named by is none. */
+const TAG = /(?<!<)<\/?[a-z][^<>]*>(?!>)/g
+
+/** What stays of a text however a service tidies its blanks, quotes, marks, tags and capitals, or escapes them. */
 export const lettersOf = (text: string): string =>
-  text.normalize('NFKC').replaceAll(/&#?\w+;|[^\p{L}\p{M}\p{N}]/gu, '') || text.trim()
+  text
+    .normalize('NFKC')
+    .toLowerCase()
+    .replaceAll(/&(?:lt|#60|#x3c);/g, '<')
+    .replaceAll(/&(?:gt|#62|#x3e);/g, '>')
+    .replaceAll(TAG, '')
+    .replaceAll(/&#?\w+;|[^\p{L}\p{M}\p{N}]/gu, '') || text.trim()
 
 /** Whether the stored text is what was typed: personal data may be masked in it. */
 const isSameText = (typed: string, stored: string): boolean =>
