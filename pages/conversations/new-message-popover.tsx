@@ -10,7 +10,7 @@ import { useStillHere } from '@/core/use-still-here'
 import { openAwaited } from '@/core/waiting-keys'
 import { Popover } from '@/ui/popover'
 
-const PeoplePicker = later(() => import('@/ui/people-picker'), 'PeoplePicker')
+const PeoplePicker = later(() => import('@/ui/people-picker'), 'PeoplePicker', { hasField: true })
 
 interface NewMessagePopoverProps {
   open: boolean

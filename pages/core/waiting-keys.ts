@@ -75,14 +75,17 @@ function settle(): void {
 }
 
 /**
- * Called with the press that a field comes after. The answer is for when it has the focus, or won't come. With
- * `leavesField` the press has ended what was written in the field that has the focus.
+ * Called with the press that a field comes after. The answer is for when it has the focus, or won't come, and may be
+ * called for both. With `leavesField` the press has ended what was written in the field that has the focus.
  */
 export function awaitField(leavesField = false): () => void {
   awaited++
   if (leavesField) holdFocus()
   else queueMicrotask(settle)
+  let isAwaited = true
   return () => {
+    if (!isAwaited) return
+    isAwaited = false
     awaited--
     queueMicrotask(settle)
   }

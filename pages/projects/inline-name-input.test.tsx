@@ -1,6 +1,7 @@
 // @vitest-environment happy-dom
 import { cleanup, fireEvent, render, screen } from '@testing-library/react'
 import { afterEach, expect, test, vi } from 'vitest'
+import { wait } from '@/core/wait'
 import { InlineNameInput } from './inline-name-input'
 
 afterEach(cleanup)
@@ -39,6 +40,18 @@ test.each([
   fireEvent.change(field, { target: { value: name } })
   end(field)
   expect(outcomes.join() || 'stays').toBe(outcome)
+})
+
+test('whoever takes the field away at once gets the keyboard back', async () => {
+  const { rerender } = render(
+    <InlineNameInput label="Name" placeholder="Name" onSubmit={() => {}} onCancel={() => {}} />,
+  )
+  rerender(<button type="button">Next</button>)
+  const button = screen.getByRole('button')
+  button.focus()
+  fireEvent.click(button)
+  await wait(10)
+  expect(document.activeElement).toBe(button)
 })
 
 test('nothing happens to a name that is on its way', () => {

@@ -56,6 +56,7 @@ export function InlineNameInput({
     })
     return () => {
       clearTimeout(timer)
+      end()
       if (document.activeElement === document.body && before instanceof HTMLElement) before.focus()
     }
   }, [])

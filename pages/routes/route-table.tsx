@@ -48,9 +48,13 @@ export const fetchShell = (path: string) =>
 const GettingStartedPage = page(() => import('@/shell/getting-started-page'), 'GettingStartedPage')
 const CompanyMemory = page(() => import('@/shell/company-memory'), 'CompanyMemory')
 const Notifications = page(() => import('@/notifications/notifications'), 'Notifications')
-const ProjectThread = later(() => import('@/conversations/project-thread'), 'ProjectThread')
-const ThreadChat = later(() => import('@/conversations/topics/conversation-page'), 'ThreadChat')
-const DmChat = later(() => import('@/conversations/dms/dm-page'), 'DmChat')
+const ProjectThread = later(() => import('@/conversations/project-thread'), 'ProjectThread', {
+  hasField: true,
+})
+const ThreadChat = later(() => import('@/conversations/topics/conversation-page'), 'ThreadChat', {
+  hasField: true,
+})
+const DmChat = later(() => import('@/conversations/dms/dm-page'), 'DmChat', { hasField: true })
 const NewTopicRoute = page(() => import('@/conversations/new-topic-route'), 'NewTopicRoute')
 const Approvals = page(() => import('@/conversations/approvals'), 'Approvals')
 const SettingsPage = page(() => import('@/settings/settings-page'), 'SettingsPage')

@@ -51,6 +51,25 @@ test('what could not be fetched says so in its place alone, and comes once it ca
   expect(render(<Part />).container.textContent).toBe('fetched')
 })
 
+test('where nobody writes, code that can’t come leaves the keyboard where it is', async () => {
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+  vi.stubGlobal('fetch', vi.fn<typeof fetch>().mockRejectedValue(new TypeError('Failed to fetch')))
+  const Part = later<'Part', object>(() => Promise.reject(new Error('Not found')), 'Part')
+  const { unmount } = render(
+    <>
+      <button type="button">Next</button>
+      <Suspense>
+        <Part />
+      </Suspense>
+    </>,
+  )
+  const button = screen.getByRole('button')
+  button.focus()
+  await screen.findByText("This can't be loaded yet.")
+  expect(document.activeElement).toBe(button)
+  unmount()
+})
+
 test.each([
   ['/assets/index-2.js', 'A newer version of Orvel is available.'],
   ['/assets/index-1.js', "This couldn't be loaded."],

@@ -11,6 +11,8 @@ const RETRY_MS = 2000
 interface LaterOptions<Props> {
   /** Not where nobody can open it. */
   isExpected?: boolean
+  /** People call for it to write there. */
+  hasField?: boolean
   /** Draws what is said as long as the code can't be fetched, where the component has no room of its own for it. */
   frame?: (notice: ReactNode, props: Props) => ReactNode
 }
@@ -23,7 +25,7 @@ interface LaterOptions<Props> {
 export function later<Name extends string, Props extends object>(
   load: () => Promise<Record<Name, ComponentType<Props>>>,
   name: Name,
-  { isExpected = true, frame = (notice) => notice }: LaterOptions<Props> = {},
+  { isExpected = true, hasField = false, frame = (notice) => notice }: LaterOptions<Props> = {},
 ): ComponentType<Props> & { fetch: () => Promise<unknown> } {
   let fetched: ComponentType<Props> | undefined
   const fetch = async () => {
@@ -36,7 +38,7 @@ export function later<Name extends string, Props extends object>(
   function Missing(props: Props) {
     const [Part, setPart] = useState(() => fetched)
     const [failure, setFailure] = useState<{ served: ServedVersion }>()
-    useAwaitedField(!Part)
+    useAwaitedField(hasField && !Part)
     useEffect(() => {
       let isShown = true
       const fetchAgain = async (): Promise<void> => {

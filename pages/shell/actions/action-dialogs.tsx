@@ -8,6 +8,7 @@ const closeAll = () =>
   actionState.setState({ isNewProjectOpen: false, projectSettings: null, worktreeToRename: null })
 
 const inDialog = {
+  hasField: true,
   frame: (notice: ReactNode) => (
     <DialogFrame open title="Loading" onOpenChange={closeAll} className="max-w-100">
       {notice}
