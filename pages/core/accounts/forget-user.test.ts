@@ -1,12 +1,16 @@
 // @vitest-environment happy-dom
 import 'fake-indexeddb/auto'
-import { beforeEach, expect, it } from 'vitest'
+import { beforeEach, expect, it, vi } from 'vitest'
 import { pageDatabase } from '../page-database'
 import { claimFormerKeys } from './former-keys'
 import { forgetUser, namesOf } from './forget-user'
 import { saveKnownAccount } from './known-accounts'
 
+const oidc = vi.hoisted(() => ({ hasStoredUser: vi.fn<() => boolean>() }))
+vi.mock('./oidc', () => oidc)
+
 beforeEach(() => {
+  oidc.hasStoredUser.mockReturnValue(false)
   localStorage.clear()
   sessionStorage.clear()
 })
@@ -44,6 +48,24 @@ it.each([
     'the account whose session has ended',
     () => saveKnownAccount({ sessionId: 'bob', email: '', name: '', workspaces: [] }),
     'bob',
+  ],
+  [
+    'the account to whose workspace it belongs, whoever was active last',
+    () => {
+      localStorage.setItem('orvel_active_auth_session', 'ada')
+      const acme = { companyId: 'acme', name: '', imageUrl: null }
+      for (const [sessionId, workspaces] of [
+        ['bob', [acme]],
+        ['ada', []],
+      ] as const)
+        saveKnownAccount({ sessionId, email: '', name: '', workspaces })
+    },
+    'bob',
+  ],
+  [
+    'the user whom the identity provider alone knows',
+    () => void oidc.hasStoredUser.mockReturnValue(true),
+    '__oidc__',
   ],
   ['nobody where all have signed out', () => {}, null],
 ])('what former versions kept for nobody goes to %s, once', (_, prepare, owner) => {

@@ -1,15 +1,27 @@
 /** What former versions kept on this device under keys that named nobody. */
 import { readStored, storedKeys, tryToStore, writeStored } from '../page-storage'
+import { sessionKey } from './connected-workspaces'
 import { readKnownAccounts } from './known-accounts'
+import { hasStoredUser } from './oidc'
 import { getActiveCustomAuthSessionId } from './sessions'
 
 const FORMER =
   /^(orvel:(draft:new-agent|draft:new-topic|global-search-history|pushed-branch):|orvel:dashboard-nav-history$|lk-jam-background-selection$)\S*$/
 
-/** It goes to the account that was there last. Where all have signed out, it should have gone with them. */
+/**
+ * It goes to the account that was there last, unless it belongs to a workspace of others alone. Where all have signed
+ * out, it should have gone with them.
+ */
 export function claimFormerKeys(): void {
-  const owner = getActiveCustomAuthSessionId() ?? readKnownAccounts().at(-1)?.sessionId
+  const accounts = readKnownAccounts()
+  const isSignedIn = getActiveCustomAuthSessionId() !== null || hasStoredUser()
+  const latest = isSignedIn ? sessionKey() : accounts.at(-1)?.sessionId
   for (const key of storedKeys('localStorage').filter((key) => FORMER.test(key))) {
+    const places = key.split(':')
+    const members = accounts
+      .filter(({ workspaces }) => workspaces.some(({ companyId }) => places.includes(companyId)))
+      .map(({ sessionId }) => sessionId)
+    const owner = members.length === 0 || members.includes(latest!) ? latest : members[0]
     if (!owner || tryToStore('localStorage', `${key} ${owner}`, readStored('localStorage', key)))
       writeStored('localStorage', key, null)
   }
