@@ -12,6 +12,7 @@ test.each([
   ['R  new.txt\0old.txt', { 'old.txt': 'deleted', 'new.txt': 'renamed' }],
   ['R  new.txt\0old.txt\0?? old.txt', { 'old.txt': 'deleted', 'new.txt': 'renamed' }],
   ['RD new.txt\0old.txt\0 M a.txt', { 'old.txt': 'deleted', 'new.txt': 'renamed', 'a.txt': 'modified' }],
+  ['C  copy.md\0README.md\0 M z.txt', { 'copy.md': 'modified', 'z.txt': 'modified' }],
   ['?? say "hello" -> \\.txt', { 'say "hello" -> \\.txt': 'added' }],
   ['!! ignored', {}],
 ])('%j tells %j', (porcelain, statuses) => {

@@ -40,10 +40,11 @@ export function readPorcelain(output: string): Record<string, LocalFileStatus> {
   const fields = output.split('\0')
   while (fields.length > 0) {
     const entry = fields.shift()!
-    const status = statusOfPair(entry.slice(0, 2))
-    setStatus(entry.slice(3), status)
-    // Where it comes from is an entry without a status.
-    if (status === 'renamed') setStatus(fields.shift(), 'deleted')
+    const pair = entry.slice(0, 2)
+    setStatus(entry.slice(3), statusOfPair(pair))
+    // Where it comes from is an entry without a status. What was copied is still there.
+    const origin = /[RC]/.test(pair) ? fields.shift() : undefined
+    if (pair.includes('R')) setStatus(origin, 'deleted')
   }
   return Object.fromEntries(statuses)
 }
