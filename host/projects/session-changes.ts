@@ -23,14 +23,13 @@ const collectDirtyDiffFromWorktree = (path: string) =>
       newFiles(worktree),
       checkedOutBranch(worktree),
     ])
-    const patches = [tracked.patch.trim(), await patchOfNewFiles(worktree, added)].filter(Boolean)
     const lines = [...tracked.names, ...added.map((name) => `A\t${name}`)]
     const count = added.length
     const untrackedStat = count > 0 ? `${count} untracked file${count === 1 ? '' : 's'}` : ''
     return {
       name_status: lines.join('\n'),
       diff_stat: [tracked.stat.trim(), untrackedStat].filter(Boolean).join('\n'),
-      diff_patch: truncateCommitDraftPatch(patches.join('\n').trimEnd()),
+      diff_patch: await collectDirtyDiffPatch(worktree, tracked.patch, added),
       head_branch,
       changed_files_count: lines.length,
     }
@@ -63,6 +62,15 @@ export async function changesSince(
   }
   const [stat = '', ...patch] = fields.slice(at)
   return { names, stat, patch: patch.join('\0') }
+}
+
+async function collectDirtyDiffPatch(
+  worktree: string,
+  tracked: string,
+  added: readonly string[],
+): Promise<string> {
+  const patches = [tracked.trim(), await patchOfNewFiles(worktree, added)]
+  return truncateCommitDraftPatch(patches.filter(Boolean).join('\n').trimEnd())
 }
 
 /** Git writes the patch of new files from an index that holds nothing else. */

@@ -9,14 +9,14 @@ import type { DesktopWindow } from '../runtime/runtime'
 
 export function registerCallWindows(host: Host): void {
   const { runtime, bridge, mainWindow } = host
-  /** The windows that the host opened, by the route that they began with. */
+  /** The windows that the host opened, by the route that they began with: it names the call, and whose it is. */
   const callWindows = new Map<string, DesktopWindow>()
-  const routeOf = (anchorType: JamAnchorType, anchorId: string, place = '') =>
+  const callWindowKey = (anchorType: JamAnchorType, anchorId: string, place = '') =>
     `/jam/${anchorType === 'dm' ? 'dms' : 'topics'}/${anchorId}/call${place && `?${place}`}`
 
   bridge.trustedHandle('openJamCallWindow', (_, anchorType, anchorId, place) => {
     if (!anchorId) return
-    const route = routeOf(anchorType, anchorId, place)
+    const route = callWindowKey(anchorType, anchorId, place)
     const open = callWindows.get(route)
     if (open) {
       bringForward(open)
@@ -35,7 +35,7 @@ export function registerCallWindows(host: Host): void {
     loadRenderer(host, window, route)
   })
 
-  bridge.trustedHandle('closeJamCallWindow', (_, ...call) => callWindows.get(routeOf(...call))?.close())
+  bridge.trustedHandle('closeJamCallWindow', (_, ...call) => callWindows.get(callWindowKey(...call))?.close())
 
   registerJamMiniWindows(host)
 }

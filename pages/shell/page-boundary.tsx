@@ -6,7 +6,7 @@ import { Spinner } from '@/ui/spinner'
 import { FailureState } from '@/ui/states'
 
 /** Another page may be all right. */
-function BrokenPage({ onReset }: { onReset: () => void }) {
+function RouteErrorBoundary({ onReset }: { onReset: () => void }) {
   useChange(useLocation().pathname, onReset)
   return <FailureState title="This page hit an unexpected error." onRetry={onReset} />
 }
@@ -39,7 +39,8 @@ export class PageBoundary extends Component<PageBoundaryProps, { hasFailed: bool
   }
 
   override render() {
-    if (this.state.hasFailed) return <BrokenPage onReset={() => this.setState({ hasFailed: false })} />
+    if (this.state.hasFailed)
+      return <RouteErrorBoundary onReset={() => this.setState({ hasFailed: false })} />
     const { loading = <Loading />, hasField, children } = this.props
     const fallback = (
       <>

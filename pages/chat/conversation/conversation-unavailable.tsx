@@ -1,6 +1,5 @@
 import { CloudOff, Lock, SearchX } from 'lucide-react'
 import { useNavigate } from 'react-router'
-import { capitalize } from '@/core/capitalize'
 import { messageOf } from '@/core/message-of'
 import { ROUTES } from '@/core/paths'
 import { usePersistedDraft } from '@/core/stores/drafts'
@@ -12,10 +11,12 @@ import { useDraftKey } from '@/workspace/draft-key'
 import { LoadingNotice } from './conversation-messages'
 import { conversationErrorReason } from '../place/message-links'
 
+const NOT_FOUND = { conversation: 'Conversation not found', project: 'Project not found' }
+
 interface ConversationUnavailableProps {
   /** None while it is on its way. */
   error: unknown
-  what?: 'conversation' | 'project'
+  what?: keyof typeof NOT_FOUND
   /** As `Conversation` has them. */
   draftName?: string | null
   draftKey?: string | null
@@ -51,7 +52,7 @@ export function ConversationUnavailable({
   return (
     <EmptyState
       icon={isDenied ? <Lock /> : <SearchX />}
-      title={isDenied ? `You don't have access to this ${what}` : `${capitalize(what)} not found`}
+      title={isDenied ? `You don't have access to this ${what}` : NOT_FOUND[what]}
       description={
         <>
           {isDenied

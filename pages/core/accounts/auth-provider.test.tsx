@@ -13,7 +13,7 @@ import { authState, endedAccount, initialAuthState } from './auth-state'
 import { removeKnownAccount, saveKnownAccount } from './known-accounts'
 import {
   getCustomAuthSessions,
-  removeCustomAuthSession,
+  removeCustomAuthSessionKeepActive,
   storeAccountSession,
   updateSessionToken,
 } from './sessions'
@@ -297,7 +297,7 @@ describe('an account whose session has ended', () => {
       'in another window',
       async () => {
         await open()
-        removeCustomAuthSession('ada')
+        removeCustomAuthSessionKeepActive('ada')
         window.dispatchEvent(new StorageEvent('storage', { key: 'orvel_auth_sessions' }))
       },
     ],
@@ -306,7 +306,7 @@ describe('an account whose session has ended', () => {
       async () => {
         await open()
         cleanup()
-        removeCustomAuthSession('ada')
+        removeCustomAuthSessionKeepActive('ada')
       },
     ],
   ])('%s, never makes the window that of the next one', async (_, end) => {
@@ -343,7 +343,7 @@ describe('an account whose session has ended', () => {
       window.dispatchEvent(new StorageEvent('storage', { key: 'orvel_auth_sessions' }))
       await settle()
     }
-    await inOtherWindow(() => removeCustomAuthSession('ada'))
+    await inOtherWindow(() => removeCustomAuthSessionKeepActive('ada'))
     expect(auth.isAuthenticated).toBe(false)
     await inOtherWindow(() => storeAccountSession(session))
     expect(auth).toMatchObject({ isAuthenticated: true, dbUser: { id: 'id-ada' }, activeWorkspaceId: 'bolt' })
@@ -363,7 +363,7 @@ describe('an account whose session has ended', () => {
   })
 
   it('is none while the answer to a renewal is only lost on its way', async () => {
-    removeCustomAuthSession('bob')
+    removeCustomAuthSessionKeepActive('bob')
     await open()
     let renewals = 0
     service.answers = {
@@ -439,7 +439,7 @@ describe('signing out', () => {
     const signedOut = auth.logout()
     await act(() => vi.advanceTimersByTimeAsync(0))
     removeKnownAccount('ada')
-    removeCustomAuthSession('ada')
+    removeCustomAuthSessionKeepActive('ada')
     window.dispatchEvent(new StorageEvent('storage', { key: 'orvel_auth_sessions' }))
     await settle()
     expect(await signedOut).toBe(false)
@@ -573,11 +573,11 @@ describe('another window', () => {
     await inOtherWindow(() => signIn('carl'))
     expect(auth.accountSessions.map(({ sessionId }) => sessionId)).toEqual(['carl', 'ada', 'bob'])
     expect(auth.activeAccountSessionId).toBe('ada')
-    await inOtherWindow(() => removeCustomAuthSession('carl'))
+    await inOtherWindow(() => removeCustomAuthSessionKeepActive('carl'))
     localStorage.setItem('orvel:draft:conv:id-ada:acme:dm:1', 'half a sentence')
     await inOtherWindow(() => {
       removeKnownAccount('ada')
-      removeCustomAuthSession('ada')
+      removeCustomAuthSessionKeepActive('ada')
     })
     expect(auth).toMatchObject({ isAuthenticated: false, accountSessions: [{ sessionId: 'bob' }] })
     expect(location.pathname).toBe('/login')

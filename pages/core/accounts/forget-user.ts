@@ -19,13 +19,18 @@ export function namesOf(sessionId: string): readonly string[] {
   return names.filter(isFilledText)
 }
 
-/** What can be done at once is done when it returns; completes when nothing is left. */
-export async function forgetUser(names: readonly string[]): Promise<void> {
-  const isTheirs = (key: string) => key.split(/[: ]/).some((part) => names.includes(part))
+/** What somebody has written, and all else that their keys name. */
+function clearStoredDrafts(isTheirs: (key: string) => boolean): void {
   for (const area of ['localStorage', 'sessionStorage'] as const) {
     const keys = storedKeys(area).filter((key) => !OF_THE_SIGN_IN.test(key) && isTheirs(key))
     for (const key of keys) writeStored(area, key, null)
   }
   draftPresenceStore.getState().reset()
+}
+
+/** What can be done at once is done when it returns; completes when nothing is left. */
+export async function forgetUser(names: readonly string[]): Promise<void> {
+  const isTheirs = (key: string) => key.split(/[: ]/).some((part) => names.includes(part))
+  clearStoredDrafts(isTheirs)
   await Promise.all([clearChatSnapshots(), forgetRecords(isTheirs)])
 }

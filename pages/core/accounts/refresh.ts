@@ -14,7 +14,7 @@ import { awaitReplacement, markReplaced } from './replaced-tokens'
 import {
   type AccountSession,
   getCustomAuthSessions,
-  removeCustomAuthSession,
+  removeCustomAuthSessionKeepActive,
   sessionIdForToken,
   updateSessionToken,
 } from './sessions'
@@ -87,7 +87,7 @@ async function refreshSessionTokens(
     const current = getCustomAuthSessions().find((stored) => stored.sessionId === sessionId)
     // Who has signed in anew meanwhile has another refresh token, which nobody refused.
     if (errorStatus(error) !== 401 || current?.refreshToken !== refreshToken) throw error
-    removeCustomAuthSession(sessionId)
+    removeCustomAuthSessionKeepActive(sessionId)
     throw new RefreshRejectedError(sessionId)
   })
   updateSessionToken(sessionId, next.token, next.refreshToken)

@@ -8,6 +8,7 @@ import {
   getCustomAuth,
   getCustomAuthSessions,
   removeCustomAuthSession,
+  removeCustomAuthSessionKeepActive,
   reorderCustomAuthSessions,
   setActiveCustomAuthSession,
   storeAccountSession,
@@ -100,7 +101,7 @@ describe('the stored accounts', () => {
     for (const storage of [localStorage, sessionStorage]) storage.removeItem('orvel_active_auth_session')
     expect(getCustomAuth()?.sessionId).toBe('ada')
     storeAccountSession(account('bob'))
-    removeCustomAuthSession('bob')
+    expect(removeCustomAuthSessionKeepActive('bob').removedActive).toBe(true)
     expect([getCustomAuth(), getActiveCustomAuthSessionId()]).toEqual([null, 'bob'])
   })
 })
@@ -112,7 +113,8 @@ describe('with three accounts, the middle one active', () => {
   })
 
   it.each([
-    ['another one may go', () => removeCustomAuthSession('carl'), ['ada', 'bob'], 'bob'],
+    ['another one may go', () => removeCustomAuthSessionKeepActive('carl'), ['ada', 'bob'], 'bob'],
+    ['the window may go on with the first', () => removeCustomAuthSession('bob'), ['ada', 'carl'], 'ada'],
     [
       'an unknown one cannot be activated',
       () => setActiveCustomAuthSession('x'),
@@ -149,7 +151,7 @@ describe('with three accounts, the middle one active', () => {
   })
 
   it('nothing remains after the last one', async () => {
-    for (const name of ['ada', 'bob', 'carl']) removeCustomAuthSession(name)
+    for (const name of ['ada', 'bob', 'carl']) removeCustomAuthSessionKeepActive(name)
     clearCustomAuth()
     expect([localStorage.length, sessionStorage.length]).toEqual([0, 0])
     await expect(getAccessToken()).rejects.toThrow('No authentication token found. Please log in again.')

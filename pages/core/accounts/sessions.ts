@@ -97,12 +97,22 @@ export function setActiveCustomAuthSession(sessionId: string): AccountSession | 
   return session ?? null
 }
 
-/** Removes an account, and answers the first that remains. No other one becomes active by that. */
+/** Removes an account. The window goes on with the first that remains, which is answered. */
 export function removeCustomAuthSession(sessionId: string): AccountSession | null {
+  const [next = null] = removeCustomAuthSessionKeepActive(sessionId).remaining
+  if (next) activate(next)
+  return next
+}
+
+/** Removes an account. No other one becomes active by that, also where it was the window's own. */
+export function removeCustomAuthSessionKeepActive(sessionId: string): {
+  removedActive: boolean
+  remaining: AccountSession[]
+} {
   const remaining = getCustomAuthSessions().filter((session) => session.sessionId !== sessionId)
   if (remaining.length > 0) storeSessions(remaining)
   else for (const key of [LEGACY_KEY, SESSIONS_KEY]) writeStored('localStorage', key, null)
-  return remaining[0] ?? null
+  return { removedActive: getActiveCustomAuthSessionId() === sessionId, remaining }
 }
 
 /** Puts the named accounts first, in that order. */

@@ -17,7 +17,13 @@ import { forgetUser, namesOf } from './forget-user'
 import { removeKnownAccount, removeKnownWorkspace } from './known-accounts'
 import { navigateTo } from './navigate-to'
 import { forgetUser as forgetOidcUser } from './oidc'
-import { clearCustomAuth, getCustomAuth, getCustomAuthSessions, removeCustomAuthSession } from './sessions'
+import {
+  clearCustomAuth,
+  getCustomAuth,
+  getCustomAuthSessions,
+  removeCustomAuthSession,
+  removeCustomAuthSessionKeepActive,
+} from './sessions'
 import { clearSigningInMarker } from './signing-in-marker'
 import { connectedOf, enterAccount, setConnected, switchWorkspace, watchEntry } from './switching'
 
@@ -106,7 +112,7 @@ const leaveForgottenAccount =
   async () => {
     if (!authState.getState().hasStoredSession) return true
     const account = await forgetActiveAccount()
-    if (account) removeCustomAuthSession(account)
+    if (account) removeCustomAuthSessionKeepActive(account)
     showNobody(account)
     navigateTo(ROUTES.LOGIN + reason)
     return true
@@ -124,7 +130,7 @@ async function leaveEndedAccount(): Promise<boolean> {
   const account = accountKey()
   stopLocalAgents(workspacesOf(account))
   resetAnalyticsIdentity()
-  removeCustomAuthSession(account)
+  removeCustomAuthSessionKeepActive(account)
   showNobody(account)
   return true
 }
@@ -141,7 +147,7 @@ export async function signOutSession(sessionId: string): Promise<void> {
   void forgetUser(namesOf(sessionId))
   // Other windows hear of one after the other, and take a known account without a session for one that has ended.
   removeKnownAccount(sessionId)
-  removeCustomAuthSession(sessionId)
+  removeCustomAuthSessionKeepActive(sessionId)
   await loadAccountSessions()
 }
 
@@ -198,7 +204,7 @@ export async function handleAuthEvent(event: AuthEvent): Promise<void> {
   // Another account is lost, this one is well. The other can only be offered for a new sign-in.
   if (event.sessionId) {
     stopAgentsElsewhere(event.sessionId)
-    removeCustomAuthSession(event.sessionId)
+    removeCustomAuthSessionKeepActive(event.sessionId)
   }
   await loadAccountSessions()
 }

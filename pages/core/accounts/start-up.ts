@@ -13,7 +13,7 @@ import {
   type AccountSession,
   getCustomAuth,
   getCustomAuthSessions,
-  removeCustomAuthSession,
+  removeCustomAuthSessionKeepActive,
 } from './sessions'
 import type { SignInResult } from './sign-in'
 import { beginAccount, watchEntry } from './switching'
@@ -56,7 +56,7 @@ async function restoreSession({ sessionId, token }: AccountSession): Promise<voi
     console.error('[Auth] Bootstrap failed (API unreachable or stale session):', error)
     if (errorStatus(error) === 401) {
       removeKnownAccount(sessionId)
-      removeCustomAuthSession(sessionId)
+      removeCustomAuthSessionKeepActive(sessionId)
       authState.setState(SIGNED_OUT)
     }
     void loadAccountSessions()
