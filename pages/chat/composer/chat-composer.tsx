@@ -389,6 +389,7 @@ export function ChatComposer({
     <div className="@container/composer">
       <div
         ref={findDropZone}
+        data-composer
         className={cn(
           'relative rounded-2xl border border-border-strong bg-surface-raised shadow-raised transition-colors',
           'focus-within:border-primary',

@@ -14,10 +14,17 @@ interface ComposerEmojiPickerProps extends EmojiPlace {
   onClose: (byKey: boolean) => void
 }
 
+/** At the button, but above all that one is writing. */
+function placeAbove(anchor: HTMLElement): DOMRect {
+  const { x, width, bottom } = anchor.getBoundingClientRect()
+  const { y } = anchor.closest('[data-composer]')!.getBoundingClientRect()
+  return new DOMRect(x, y, width, bottom - y)
+}
+
 export function ComposerEmojiPicker({ anchor, align, onPick, onClose }: ComposerEmojiPickerProps) {
   return (
     <Popover.Root open onOpenChange={() => onClose(true)}>
-      <Popover.Anchor virtualRef={{ current: anchor }} />
+      <Popover.Anchor virtualRef={{ current: { getBoundingClientRect: () => placeAbove(anchor) } }} />
       <Popover.Portal>
         <Popover.Content
           aria-label="Insert emoji"
