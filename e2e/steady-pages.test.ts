@@ -1,0 +1,127 @@
+/** People aim at what they see: whatever a page shows stays where it is, in whatever order the rest arrives. */
+import { createHash } from 'node:crypto'
+import { setTimeout as wait } from 'node:timers/promises'
+import { flowIdOf } from '@practice/workspace/seed/flows'
+import { stableId } from '@practice/workspace/world'
+import type { Page } from 'playwright-core'
+import { expect, test } from 'vitest'
+import { sharedWebApp } from './kit/shared-web-app'
+
+const app = await sharedWebApp()
+
+/** Any has to pass: it says in which order answers come that were asked for together. */
+const SEED = process.env.STEADY_SEED ?? 'a'
+/** What the practice workspace needs for an answer. On a busy machine some come together. */
+const ANSWER_MS = 30
+/** So long after the last answer a page has nothing more to ask. */
+const QUIET_MS = 400
+/** Less than a pointer is wide. */
+const TOLERATED_PX = 8
+const WINDOWS = 5
+
+const thread = (title: string) =>
+  `/p/${stableId('project storefront')}/${stableId(`thread storefront ${title}`)}`
+const settings =
+  'account appearance security mcp notifications help workspace-details team-members groups secrets memory-groups usage audit-logs'
+
+const PAGES: [path: string, act?: (page: Page) => Promise<void>][] = [
+  ['/'],
+  ['/', (page) => search(page, 'launch')],
+  [`/topics/${stableId('channel northwind launch')}`],
+  [`/dms/${stableId('dm yara mina')}`],
+  [thread('Faster checkout page')],
+  [thread('Tax rates for 2027')],
+  [`/p/${stableId('project storefront')}/new`],
+  ['/notifications'],
+  ['/flows'],
+  [`/flows/${flowIdOf('Answer returns')}`],
+  ['/skills'],
+  ['/canvas'],
+  ['/schedules'],
+  ['/app/integrations'],
+  ['/approvals'],
+  ['/company-memory'],
+  ['/getting-started'],
+  ['/logs'],
+  ...settings.split(' ').map((section): [string] => [`/settings/${section}`]),
+]
+
+async function search(page: Page, text: string) {
+  await page.keyboard.press('Control+k')
+  await page.getByRole('dialog').getByRole('combobox').fill(text)
+}
+
+/** In the page: keeps what moves by itself, as the browser tells of it. */
+function watchMoves(tolerated: number) {
+  const moves: string[] = []
+  Object.assign(window, { moves })
+  const told = new PerformanceObserver((list) => {
+    for (const { hadRecentInput, sources } of list.getEntries() as LayoutShift[]) {
+      for (const { node, previousRect: from, currentRect: to } of hadRecentInput ? [] : sources) {
+        const [right, down] = [to.x - from.x, to.y - from.y].map(Math.round)
+        // What leaves the window or enters it has no place on one of both sides.
+        const isSeen = from.width * from.height * to.width * to.height > 0
+        if (isSeen && Math.max(Math.abs(right!), Math.abs(down!)) > tolerated)
+          moves.push(`${right}, ${down}: ${node?.nodeName} ${node?.textContent?.slice(0, 80)}`)
+      }
+    }
+  })
+  told.observe({ type: 'layout-shift', buffered: true })
+}
+
+interface LayoutShift extends PerformanceEntry {
+  hadRecentInput: boolean
+  sources: { node: Node | null; previousRect: DOMRect; currentRect: DOMRect }[]
+}
+
+/** A window that learns one thing after the other, and draws each before the next comes. */
+async function openWindow() {
+  const page = await app.enter()
+  const held: { place: string; answer: () => Promise<unknown> }[] = []
+  await page.addInitScript(watchMoves, TOLERATED_PX)
+  await page.route(/\/api\//, (route) => {
+    const request = route.request()
+    const place = createHash('md5').update(`${SEED} ${request.method()} ${request.url()}`).digest('hex')
+    held.push({ place, answer: () => route.continue().catch(() => {}) })
+  })
+  const draw = () =>
+    page.evaluate(() => new Promise((drawn) => requestAnimationFrame(() => setTimeout(drawn))))
+  const answerAll = async () => {
+    let last = Date.now()
+    while (Date.now() - last < QUIET_MS || (await page.locator('main').count()) === 0) {
+      const next = held.toSorted((a, b) => a.place.localeCompare(b.place))[0]
+      if (next) {
+        held.splice(held.indexOf(next), 1)
+        await next.answer()
+        await wait(ANSWER_MS)
+        last = Date.now()
+      }
+      await draw()
+    }
+  }
+  return async ([path, act]: (typeof PAGES)[number]): Promise<string[]> => {
+    held.length = 0
+    await page.goto(path, { waitUntil: 'domcontentloaded' })
+    await answerAll()
+    if (act) {
+      await Promise.all([act(page), answerAll()])
+      await answerAll()
+    }
+    return page.evaluate(() => (window as unknown as { moves: string[] }).moves)
+  }
+}
+
+test('nothing that shows moves by itself while a page loads', async () => {
+  await app.enter()
+  const left = [...PAGES]
+  const moved: Record<string, string[]> = {}
+  const work = async () => {
+    const look = await openWindow()
+    for (let one = left.shift(); one; one = left.shift()) {
+      const moves = await look(one)
+      if (moves.length > 0) moved[`${one[0]}${one[1] ? ' …' : ''}`] = moves
+    }
+  }
+  await Promise.all(Array.from({ length: WINDOWS }, work))
+  expect(moved).toEqual({})
+})
