@@ -18,7 +18,9 @@ export const LockNotice = () => (
 
 /** Where no step's settings show, and nothing else has to be said. */
 export function StepHint() {
-  const isIdle = useFlowBuilderStore(({ selectedNodeId, readOnly }) => selectedNodeId === null && !readOnly)
+  const isIdle = useFlowBuilderStore(
+    ({ selectedNodeId, picker, readOnly }) => selectedNodeId === null && !picker && !readOnly,
+  )
   if (!isIdle) return null
   return (
     <p className="rounded-md bg-background/85 px-2 text-center text-sm text-muted-foreground">
