@@ -1,5 +1,5 @@
 /** The inbox as people need it: what waits for them first, then what has happened. */
-import { useMemo, useState } from 'react'
+import { useEffect, useMemo, useState } from 'react'
 import { type InboxItemDetails, notificationsApi } from '@/core/endpoints/notifications'
 import { errorStatus } from '@/core/api/errors'
 import { useWorkspaceQuery } from '@/core/data/workspace-query'
@@ -21,6 +21,8 @@ const NO_DETAILS: Details = new Map()
 /** Each is a request of its own, so only so many of the newest that wait for the user are looked after at once. */
 const MOST_WAITING = 15
 const MOST_PREVIEWS = 15
+/** The rest can be read without knowing what needs the user. */
+const LONGEST_WAIT_MS = 5000
 
 /** How the thing stands that a notification tells of; nothing when the workspace can't know which one it is. */
 export async function fetchDetails(notification: InboxNotification): Promise<InboxItemDetails | null> {
@@ -103,6 +105,12 @@ export function useInboxSections({ previews = false } = {}) {
   const [isKnown, setKnown] = useState(false)
   const isOnItsWay = status === 'loading' || [candidates, older, runs].some((details) => details.isLoading)
   if (!isOnItsWay && !isKnown) setKnown(true)
+  const waitsForDetails = !isKnown && status !== 'loading'
+  useEffect(() => {
+    if (!waitsForDetails) return undefined
+    const timer = setTimeout(() => setKnown(true), LONGEST_WAIT_MS)
+    return () => clearTimeout(timer)
+  }, [waitsForDetails])
 
   return useMemo(() => {
     const { list } = groups

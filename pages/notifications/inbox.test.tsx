@@ -5,6 +5,7 @@ import { Route, Routes, useLocation, useNavigate } from 'react-router'
 import { afterEach, beforeEach, describe, expect, it, onTestFinished, vi } from 'vitest'
 import { useOpenChatSessions } from '@/chat/engine/open-chat-sessions'
 import { authState } from '@/core/accounts/auth-state'
+import { notificationsApi } from '@/core/endpoints/notifications'
 import { queryClient } from '@/core/query/query-cache'
 import { queryKeys } from '@/core/query/query-keys'
 import { setUserTimeZoneResolver } from '@/core/time-text'
@@ -315,6 +316,17 @@ describe('the list', () => {
     await vi.waitFor(() => expect(marked()).toBe('thread'))
     await act(() => queryClient.invalidateQueries({ queryKey: queryKeys.notifications.all('W') }))
     await vi.waitFor(() => expect(marked()).toBe(''))
+  })
+
+  it('shows what there is to read also where nobody tells what waits for the user', async () => {
+    vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+    onTestFinished(() => void vi.useRealTimers())
+    vi.spyOn(notificationsApi, 'getApprovalDetails').mockReturnValue(new Promise(() => {}))
+    await fill(approval('0'), message('lunch'))
+    await show(<NotificationsList variant="page" />)
+    expect(screen.queryByText(/lunch/)).toBeNull()
+    await act(() => vi.advanceTimersByTimeAsync(10_000))
+    expect(screen.getByText(/lunch/)).toBeDefined()
   })
 
   it('parts the days where they end for the user', async () => {
