@@ -1,5 +1,4 @@
 import type { DesktopBridge } from '@host/bridge'
-import { isCallPath } from '../paths'
 
 /** The members as a page may count on them: a host of another version may lack any. */
 type Optional<Members> = {
@@ -17,12 +16,15 @@ declare global {
 /** None in an ordinary browser. Read at each use: it costs nothing and tests may change it. */
 export const desktopBridge = (): PageBridge | undefined => globalThis.desktopBridge
 
+/** Also that of a link to a call, which opens in the call's window. */
+const CALL_ROUTE = /^#\/(jam|j)\//
+
 /**
  * For what the application has once, for the account of its main window: the agents, and the sites that show. Calls have
  * windows of their own, which may be another account's by now.
  */
 export const mainWindowBridge = (): PageBridge | undefined =>
-  isCallPath(globalThis.location?.hash.slice(1) ?? '') ? undefined : desktopBridge()
+  CALL_ROUTE.test(globalThis.location?.hash ?? '') ? undefined : desktopBridge()
 
 /** Whether the pages run inside the desktop host. */
 export const isDesktopApp = (): boolean => desktopBridge() !== undefined

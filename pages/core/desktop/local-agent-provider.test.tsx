@@ -47,8 +47,11 @@ afterEach(() => {
   globalThis.desktopBridge = undefined
 })
 
-test('a call’s window starts no agent, and leaves those of the main window alone', async () => {
-  location.hash = '#/jam/dms/d1'
+test.each([
+  ['a call', '#/jam/dms/d1'],
+  ['a link to a call', '#/j/token?company=W'],
+])('the window of %s starts no agent, and leaves those of the main window alone', async (_, hash) => {
+  location.hash = hash
   show()
   stopLocalAgents(['W'])
   await pass(MINUTE)
