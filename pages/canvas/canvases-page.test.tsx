@@ -14,8 +14,12 @@ afterEach(() => {
   vi.restoreAllMocks()
 })
 
-it('shows a canvas without a name or a version, and whatever it says of who may see it', async () => {
-  playBackend({ 'GET /canvases': { artifacts: [{ id: 'c', name: null, visibility: 'partners' }] } })
+it.each([
+  ['without a version', {}],
+  ['of which nothing is built yet', { current_version: 0 }],
+])('shows a canvas without a name and %s, and whatever it says of who may see it', async (_, version) => {
+  const canvas = { id: 'c', name: null, visibility: 'partners', ...version }
+  playBackend({ 'GET /canvases': { artifacts: [canvas] } })
   showPage(() => null, {
     screen: (
       <>

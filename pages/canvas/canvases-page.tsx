@@ -143,7 +143,7 @@ function CanvasCard({ canvas }: { canvas: Canvas }) {
       <footer className="mt-auto flex items-center gap-2 pt-1 text-xs text-muted-foreground">
         <Badge>{lookUp(CANVAS_VISIBILITY_BADGES, visibility) ?? visibility}</Badge>
         <span className="tabular-nums">
-          {version && `v${version} · `}
+          {version ? `v${version} · ` : null}
           {age ? `${age.compact} ago` : 'just now'}
         </span>
       </footer>
