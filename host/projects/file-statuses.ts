@@ -34,7 +34,7 @@ export async function collectWorktreeFileStatuses(
 export function readPorcelain(output: string): Record<string, LocalFileStatus> {
   const statuses = new Map<string, LocalFileStatus>()
   const setStatus = (path: string | undefined, status: LocalFileStatus | null) => {
-    const name = path?.replace(/\/$/, '')
+    const name = normalizeGitPath(path)
     if (name && status && STRENGTH[status] >= (STRENGTH[statuses.get(name)!] ?? 0)) statuses.set(name, status)
   }
   const fields = output.split('\0')
@@ -48,6 +48,9 @@ export function readPorcelain(output: string): Record<string, LocalFileStatus> {
   }
   return Object.fromEntries(statuses)
 }
+
+/** A repository of its own is told as a folder. */
+const normalizeGitPath = (path?: string): string | undefined => path?.replace(/\/$/, '')
 
 function statusOfPair(pair: string): LocalFileStatus | null {
   if (pair === '??' || pair.includes('A')) return 'added'
