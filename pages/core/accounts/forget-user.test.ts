@@ -76,3 +76,15 @@ it.each([
   const drafts = Object.entries(localStorage).filter(([key]) => key.startsWith('orvel:draft'))
   expect(drafts).toEqual(owner ? [[`orvel:draft:new-agent:acme:p ${owner}`, 'half a sentence']] : [])
 })
+
+it('what is written by now isn’t replaced by what a window of a former version still writes', () => {
+  localStorage.setItem('orvel_active_auth_session', 'ada')
+  const key = 'orvel:draft:new-agent:acme:p'
+  localStorage.setItem(`${key} ada`, 'by now')
+  localStorage.setItem(key, 'formerly')
+  claimFormerKeys()
+  expect(localStorage.getItem(`${key} ada`)).toBe('by now')
+  localStorage.removeItem(`${key} ada`)
+  claimFormerKeys()
+  expect(localStorage.getItem(`${key} ada`)).toBe('formerly')
+})

@@ -22,7 +22,10 @@ export function claimFormerKeys(): void {
       .filter(({ workspaces }) => workspaces.some(({ companyId }) => places.includes(companyId)))
       .map(({ sessionId }) => sessionId)
     const owner = members.length === 0 || members.includes(latest!) ? latest : members[0]
-    if (!owner || tryToStore('localStorage', `${key} ${owner}`, readStored('localStorage', key)))
+    const own = `${key} ${owner}`
+    // A window of the former version may still write. Its text waits for a free place.
+    const isTaken = owner !== undefined && readStored('localStorage', own) !== null
+    if (!owner || (!isTaken && tryToStore('localStorage', own, readStored('localStorage', key))))
       writeStored('localStorage', key, null)
   }
 }
