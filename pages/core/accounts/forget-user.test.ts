@@ -82,7 +82,10 @@ it('what is written by now isn’t replaced by what a window of a former version
   const key = 'orvel:draft:new-agent:acme:p'
   localStorage.setItem(`${key} ada`, 'by now')
   localStorage.setItem(key, 'formerly')
+  const pages = 'orvel:dashboard-nav-history'
+  for (const one of [pages, `${pages} ada`]) localStorage.setItem(one, '[]')
   claimFormerKeys()
+  expect(localStorage.getItem(pages)).toBeNull()
   expect(localStorage.getItem(`${key} ada`)).toBe('by now')
   localStorage.removeItem(`${key} ada`)
   claimFormerKeys()

@@ -23,9 +23,10 @@ export function claimFormerKeys(): void {
       .map(({ sessionId }) => sessionId)
     const owner = members.length === 0 || members.includes(latest!) ? latest : members[0]
     const own = `${key} ${owner}`
-    // A window of the former version may still write. Its text waits for a free place.
+    // A window of the former version may still write. A text of it waits until there is room for it.
     const isTaken = owner !== undefined && readStored('localStorage', own) !== null
-    if (!owner || (!isTaken && tryToStore('localStorage', own, readStored('localStorage', key))))
+    if (isTaken && key.startsWith('orvel:draft:')) continue
+    if (!owner || isTaken || tryToStore('localStorage', own, readStored('localStorage', key)))
       writeStored('localStorage', key, null)
   }
 }
