@@ -36,7 +36,7 @@ class ByEnvironment extends BaseSequencer {
 }
 
 /** Random days of the built application, which run with the scenarios. */
-const IN_A_BROWSER = 'chance/pages.test.ts'
+const IN_A_BROWSER = 'chance/{accounts,pages}.test.ts'
 
 export default defineConfig({
   test: {
