@@ -42,15 +42,15 @@ export function writeToAgent(
 
 /** Whether both tokens are of one person. Tokens that don't tell count as the same person's. */
 export function isSameUser(token: string, other: string): boolean {
-  const [subject, otherSubject] = [token, other].map(subjectOf)
-  return subject === otherSubject
+  return userOf(token) === userOf(other)
 }
 
-function subjectOf(token: string): unknown {
+/** Empty for a token that doesn't tell. */
+export function userOf(token: string): string {
   try {
-    return JSON.parse(Buffer.from(token.split('.')[1] ?? '', 'base64url').toString())?.sub
+    return String(JSON.parse(Buffer.from(token.split('.')[1] ?? '', 'base64url').toString())?.sub ?? '')
   } catch {
-    return undefined
+    return ''
   }
 }
 

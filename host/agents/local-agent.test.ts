@@ -368,6 +368,28 @@ test('sessions are woken and stopped, after a start also those left in the middl
   expect(agent.heard()).toEqual([{ session_id: 's2' }, { type: 'stop', session_id: 's2' }])
 })
 
+test('an agent goes on with the sessions of its own user alone', async () => {
+  const state = join(folder, '.orvel/workspace/w1/.orvel/agent-state')
+  const { start, processes } = await launcher()
+  const wakes = async (user: string) => {
+    await start('w1', tokenOf(user))
+    await pass(250)
+    return processes.at(-1)!.heard()
+  }
+  const leave = (session_id: string) =>
+    writeFileSync(join(state, `${session_id}.json`), JSON.stringify({ session_id }))
+
+  expect(await wakes('ann')).toEqual([])
+  mkdirSync(state, { recursive: true })
+  leave('of-ann')
+  // One that is replaced at once takes up nothing, and nothing is taken up for it.
+  await start('w1', tokenOf('cem'))
+  expect(await wakes('bob')).toEqual([])
+  leave('of-bob')
+  expect(await wakes('ann')).toEqual([{ session_id: 'of-ann' }])
+  expect(await wakes('bob')).toEqual([{ session_id: 'of-bob' }])
+})
+
 test('the git status comes from the agent, or after 20 s from the host', async () => {
   const { startOne, agents } = await launcher()
   const session = { workspaceId: 'w1', projectId: 'p1', sessionId: 's1' }

@@ -4,7 +4,7 @@ import { randomUUID } from 'node:crypto'
 import { existsSync } from 'node:fs'
 
 import { createAgentApi } from './agent-api'
-import { listCheckpointSessionIds } from './agent-checkpoints'
+import { claimCheckpointSessions } from './agent-checkpoints'
 import { createAgentCredentials } from './agent-credentials'
 import {
   type AgentCredentials,
@@ -15,7 +15,7 @@ import {
 import { askAgentForGitStatus } from './agent-git-status'
 import { listenToAgent } from './agent-process'
 import { type AgentStdinMessage, parseAgentLine } from './agent-protocol'
-import { clearAgentTimers, isSameUser, type LocalAgentRecord, writeToAgent } from './agent-record'
+import { clearAgentTimers, isSameUser, type LocalAgentRecord, userOf, writeToAgent } from './agent-record'
 import type { GitSessionStatus, HostAgentStatus, OperationResult, RequestArgs } from '../bridge'
 import type { Host } from '../host'
 import { guardProcessGroup } from '../process-group'
@@ -123,7 +123,7 @@ export function createLocalAgents(host: Host, spawnAgent = spawn): LocalAgents {
       () => void refreshAgentCredentials(record, 'scheduled'),
       AGENT_TOKEN_REFRESH_INTERVAL_MS,
     )
-    setTimeout(pingCheckpointSessions, CHECKPOINT_PING_DELAY_MS, workspaceId)
+    setTimeout(pingCheckpointSessions, CHECKPOINT_PING_DELAY_MS, record)
   }
 
   /** Reacts to a line of the agent's standard output. */
@@ -221,9 +221,11 @@ export function createLocalAgents(host: Host, spawnAgent = spawn): LocalAgents {
   const sendStopToAgent = (workspaceId: string, sessionId: string): boolean =>
     tellSession('sendStopToAgent', workspaceId, sessionId, { type: 'stop', session_id: sessionId })
 
-  /** A new agent goes on with what the last one left in the middle. */
-  function pingCheckpointSessions(workspaceId: string): void {
-    const sessionIds = listCheckpointSessionIds(agentStateDir(runtime.facts, workspaceId))
+  /** A new agent goes on with what the last one of its user left in the middle. */
+  function pingCheckpointSessions(record: LocalAgentRecord): void {
+    if (!isCurrent(record)) return
+    const { workspaceId, authToken } = record
+    const sessionIds = claimCheckpointSessions(agentStateDir(runtime.facts, workspaceId), userOf(authToken))
     if (sessionIds.length === 0) return
     console.log(`[agent] re-pinging ${sessionIds.length} checkpoint session(s) for workspace ${workspaceId}`)
     for (const sessionId of sessionIds) sendPingToAgent(workspaceId, sessionId)
