@@ -1,10 +1,13 @@
 import { startPracticeWorkspace } from '@practice/workspace/server'
+import { messagesOf } from '@practice/workspace/talks/conversations'
+import type { Frame } from '@practice/workspace/world'
 import { createTwoFilesPatch } from 'diff'
 import { afterAll, expect, it } from 'vitest'
 import { PATIENCE_MS } from '../e2e/kit/patience'
 import { startWebApp } from '../e2e/kit/web-app'
-import { colleague } from './pages/colleague'
+import { colleague, MINA, NORTHWIND, pageOf } from './pages/colleague'
 import { letTimePass, LINES, playedNow, PlayedWindow } from './pages/played-window'
+import { framesOf, spoiled } from './pages/spoiled-frames'
 import { playRuns, type Run } from './play-runs'
 
 const practice = await startPracticeWorkspace({ agentPace: 0, now: playedNow })
@@ -91,5 +94,46 @@ it(
       run.log(`She looks at ${window.path()}`)
       expect(await differenceOf(window, newWindow, run)).toBe('')
     }
+  }),
+)
+
+it(
+  'goes on, whatever the members of a frame are',
+  playRuns([1, 2], async (run) => {
+    await app.closePages()
+    await app.reset()
+    const page = await app.enter('mina@northwind.example')
+    const faults: string[] = []
+    page.on('pageerror', (error) => faults.push(String(error.stack)))
+    page.on('console', (message) => {
+      if (/subscriber error|TypeError|RangeError/.test(message.text())) faults.push(message.text())
+    })
+    const { world } = practice
+    const kind = run.oneOf(['topic', 'agent'])
+    const talks = [...world.conversations.values()].filter(
+      (one) => one.company_id === NORTHWIND && one.kind === kind,
+    )
+    const talk = run.oneOf(talks.filter((one) => messagesOf(world, one).length > 0))
+    await page.goto(pageOf(talk))
+    await page.locator('[data-message-id]').last().waitFor()
+
+    const frames = framesOf(talk, messagesOf(world, talk)[0]!.id)
+    const tell = {
+      company: (frame: Frame) => world.announce.toCompany(NORTHWIND, frame),
+      user: (frame: Frame) => world.announce.toUser(NORTHWIND, MINA, frame),
+      chat: (frame: Frame) => world.announce.toSession(talk.session_id, frame),
+    }
+    for (let count = 0; count < 600; count += 1) {
+      const channel = run.oneOf(['company', 'user', 'chat'] as const)
+      const frame = spoiled(run.oneOf(frames[channel]), run)
+      run.log(`${channel} ${JSON.stringify(frame).slice(0, 300)}`)
+      tell[channel](frame)
+      if (run.happens(0.1)) await page.waitForTimeout(run.below(50))
+    }
+    tell.user({ type: 'topic_added', thread: { id: 'last', title: 'The last news' } })
+    const end = page.getByText(/unexpected error|Something went wrong/)
+    await page.getByText('The last news').or(end).first().waitFor()
+    expect(faults.map((fault) => fault.slice(0, 400))).toEqual([])
+    expect(await end.count()).toBe(0)
   }),
 )

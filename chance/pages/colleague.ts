@@ -8,8 +8,9 @@ import { talkTo } from '@practice/workspace/testing'
 import { stableId } from '@practice/workspace/world'
 import type { Run } from '../play-runs'
 
-const NORTHWIND = stableId('workspace northwind')
-const [MINA, JONAS, ...OTHERS] = ['mina', 'jonas', 'yara', 'teo'].map((name) => stableId(`user ${name}`))
+export const NORTHWIND = stableId('workspace northwind')
+export const MINA = stableId('user mina')
+const [JONAS, ...OTHERS] = ['jonas', 'yara', 'teo'].map((name) => stableId(`user ${name}`))
 
 /** Pages of no conversation. */
 const PLACES = [
@@ -25,7 +26,7 @@ const PLACES = [
   '/settings/groups',
 ]
 
-const pageOf = ({ kind, id, project_id }: Conversation): string =>
+export const pageOf = ({ kind, id, project_id }: Conversation): string =>
   ({ topic: `/topics/${id}`, dm: `/dms/${id}` })[kind as string] ?? `/p/${project_id}/${id}`
 
 export async function colleague(run: Run, practice: PracticeWorkspace) {
@@ -35,7 +36,7 @@ export async function colleague(run: Run, practice: PracticeWorkspace) {
 
   let names = 0
   const aName = () => `${run.oneOf(['tea', 'boats', 'rain', 'maps'])} ${(names += 1)}`
-  const people = () => [...OTHERS, ...[MINA!, JONAS!].filter(() => run.happens(0.5))]
+  const people = () => [...OTHERS, ...[MINA, JONAS!].filter(() => run.happens(0.5))]
   const talks = (...kinds: Conversation['kind'][]) =>
     [...world.conversations.values()].filter(
       ({ company_id, kind }) => company_id === NORTHWIND && kinds.includes(kind),

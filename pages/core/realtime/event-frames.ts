@@ -1,6 +1,7 @@
 import type { JamTranscriptSegment } from '../endpoints/jams'
-import { isFilledText, textOf, withoutNulls } from '../json-record'
-import type { AgentThread, IsoTime, Jam, Project, Topic } from '../records'
+import { isFilledText, isRecord, numberValue, textOf } from '../json-record'
+import { lookUp } from '../look-up'
+import type { AgentThread, IsoTime, Jam, JamParticipant, Project, Topic } from '../records'
 import { soundProject, soundThread } from '../sound-records'
 import type { RealtimeFrame } from './frame-routes'
 
@@ -67,17 +68,56 @@ export function callBack(frame: RealtimeFrame, screen: { companyId: string | nul
   if (typeof hear === 'function') hear(soundEvent(frame))
 }
 
-/** Its project may stand beside it. */
-function threadOf({ thread, project_id }: RealtimeFrame): AgentThread | undefined {
-  const told = soundThread.one(thread)
-  return told && !told.project_id && isFilledText(project_id) ? { ...told, project_id } : told
+type Told =
+  | CompanyEvents[keyof CompanyEvents]
+  | UserEvents[keyof UserEvents]
+  | (Project & Topic & JamParticipant)
+  | NonNullable<Project['git_binding']>
+
+type NoText<Fields> = Fields extends Fields
+  ? { [Name in keyof Fields]-?: NonNullable<Fields[Name]> extends string ? never : Name }[keyof Fields]
+  : never
+
+type Read = (value: unknown) => unknown
+
+const flag: Read = (value) => (typeof value === 'boolean' ? value : undefined)
+const listOf =
+  (read: Read): Read =>
+  (value) =>
+    Array.isArray(value) ? value.map(read).filter((item) => item !== undefined) : undefined
+
+/** What events and their records tell is a text wherever they tell it, but for these members. */
+const OTHERS: Record<NoText<Told>, Read> = {
+  thread: (value) => soundThread.one(soundFields(value)),
+  project: (value) => soundProject.one(soundFields(value)),
+  git_binding: soundFields,
+  meta: soundFields,
+  participants: listOf(soundFields),
+  user_ids: listOf(textOf),
+  participant_count: numberValue,
+  member_count: numberValue,
+  pending: flag,
+  online: flag,
+  is_final: flag,
+  is_personal: flag,
+  audio_enabled: flag,
+  error: (value) => value ?? undefined,
 }
 
-/** A field or an item that is null is a missing one, and records are as sound as those of an answer. */
-const soundEvent = (frame: RealtimeFrame): RealtimeFrame => ({
-  ...Object.fromEntries(
-    Object.entries(frame).flatMap(([name, value]) => (value === null ? [] : [[name, withoutNulls(value)]])),
-  ),
-  ...('thread' in frame ? { thread: threadOf(frame) } : {}),
-  ...('project' in frame ? { project: soundProject.one(frame.project) } : {}),
-})
+/** A member of another kind than it should be is a missing one, as one that is null. */
+function soundFields(record: unknown): RealtimeFrame | undefined {
+  if (!isRecord(record)) return undefined
+  const fields = Object.entries(record).map(([name, value]) => [
+    name,
+    (lookUp(OTHERS, name) ?? textOf)(value),
+  ])
+  return Object.fromEntries(fields.filter(([, value]) => value !== undefined))
+}
+
+/** The project of a thread may stand beside it. */
+function soundEvent(frame: RealtimeFrame): RealtimeFrame {
+  const event = soundFields(frame)!
+  const { thread, project_id } = event
+  const isWithout = isRecord(thread) && !thread.project_id && isFilledText(project_id)
+  return isWithout ? { ...event, thread: { ...thread, project_id } } : event
+}
