@@ -26,6 +26,7 @@ beforeEach(() => {
 })
 afterEach(() => {
   cleanup()
+  localStorage.removeItem('orvel_jam_guest')
   queryClient.removeQueries()
   socketRegistry.reset()
   vi.useRealTimers()
@@ -58,6 +59,7 @@ const press = async (name: string) => {
   act(() => button.click())
 }
 
+const livekit = { url: 'u', token: 't' }
 const link = { jam_id: 'j', status: 'active', is_member: false, anchor_type: 'dm', anchor_id: 'd' }
 
 test.each([
@@ -76,7 +78,7 @@ test('a member who was let in joins once, and leaves', async () => {
   const { written } = playBackend({
     'GET /jams/link/secret': link,
     'POST /jams/j/join-requests': { id: 'r', status: 'pending' },
-    'POST /jams/j/join': { jam: { id: 'j', participants: [] }, livekit: {} },
+    'POST /jams/j/join': { jam: { id: 'j', participants: [] }, livekit },
   })
   open(true)
   await press('Request to join')
@@ -92,12 +94,30 @@ test('a member who was let in joins once, and leaves', async () => {
   )
 })
 
+test.each([
+  ['member', true, "Couldn't reach the jam. Please try again."],
+  ['guest', false, 'This jam may have ended. Please try again.'],
+])('a %s who was let in into a call without a media room can ask again', async (_who, isMember, shown) => {
+  localStorage.setItem('orvel_jam_guest', JSON.stringify({ name: 'Ann', email: 'ann@x.example' }))
+  playBackend({
+    'GET /jams/link/secret': link,
+    'POST /jams/j/join-requests': { id: 'r', status: 'admitted' },
+    'POST /jams/j/join': { jam: { id: 'j' }, livekit: { url: 'u' } },
+    'POST /public/jams/link/secret/requests': { request_id: 'g', status: 'admitted' },
+    'POST /public/jams/link/secret/requests/g/token': { jam_id: 'j' },
+  })
+  open(isMember)
+  await press('Request to join')
+  await screen.findByText(shown)
+  expect(screen.getByRole('button', { name: 'Ask again' })).toBeTruthy()
+})
+
 test('a guest gives a name and an address, waits, and may be refused', async () => {
   let status = 'pending'
   const { written } = playBackend({
     'POST /public/jams/link/secret/requests': { request_id: 'g', status },
     'GET /public/jams/link/secret/requests/g': () => ({ request_id: 'g', status }),
-    'POST /public/jams/link/secret/requests/g/token': { jam_id: 'j', livekit: { url: 'u', token: 't' } },
+    'POST /public/jams/link/secret/requests/g/token': { jam_id: 'j', livekit },
   })
   open(false)
   fireEvent.change(screen.getByLabelText('Name'), { target: { value: ' Ann ' } })
@@ -123,7 +143,6 @@ test('a guest gives a name and an address, waits, and may be refused', async () 
 })
 
 test('somebody of another workspace asks as who they are, and the device keeps nothing of it', async () => {
-  localStorage.removeItem('orvel_jam_guest')
   const { written } = playBackend({
     'POST /public/jams/link/secret/requests': { request_id: 'g', status: 'pending' },
     'GET /public/jams/link/secret/requests/g': { request_id: 'g', status: 'pending' },

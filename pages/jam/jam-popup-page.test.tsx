@@ -30,7 +30,7 @@ const jam = {
   anchor_id: 't',
   participants: [],
 }
-const joined = { 'POST /topics/t/jam': { jam, livekit: { url: '', token: '' } } }
+const joined = { 'POST /topics/t/jam': { jam, livekit: { url: 'u', token: 't' } } }
 const nobody = { 'GET /topics/t/jam': null }
 
 beforeEach(() => {
@@ -122,6 +122,17 @@ test('who joins again before the service knows that they have left stays in the 
   await act(async () => answerLate())
   await waitFor(() => expect(room?.participants).toHaveLength(1))
   expect(window.close).not.toHaveBeenCalled()
+})
+
+test('a call whose media room nobody names could not start, and is tried again', async () => {
+  let answer: object = { jam }
+  playBackend({ ...nobody, 'POST /topics/t/jam': () => answer })
+  open()
+  const retry = await screen.findByRole('button', { name: 'Try again' })
+  expect(screen.getByText('Could not start jam')).toBeTruthy()
+  answer = joined['POST /topics/t/jam']
+  act(() => retry.click())
+  await screen.findByText('In the room')
 })
 
 test('who is in the call elsewhere is asked first, and stays there when they cancel', async () => {

@@ -32,7 +32,7 @@ test('the call that one has joined shows, whatever was answered to an earlier qu
   const late = new Promise<null>((resolve) => (answerLate = resolve))
   playBackend({
     'GET /topics/t/jam': () => late,
-    'POST /topics/t/jam': { jam, token: 'T' },
+    'POST /topics/t/jam': { jam, livekit: { url: 'u', token: 't' } },
   })
   const { value } = showPage(() => useTopicJam({ companyId: 'W', topicId: 't', popup: false }))
   await act(() => value().startOrJoin())

@@ -1,3 +1,4 @@
+import { isFilledText } from '../json-record'
 import type { Jam } from '../records'
 import { soundJam } from '../sound-records'
 import { at, free, get, listed, patch, post, publicGet, publicPost, query } from './operation'
@@ -47,8 +48,16 @@ interface JoinOptions {
 }
 
 const running = (jam: unknown): Jam | null => soundJam.one(jam) ?? null
+
+/** Whoever is let into a call, but not told where it takes place, is in none. */
+function withRoom<Session extends Pick<JamJoinSession, 'livekit'>>(session: Session): Session {
+  const { url, token } = session.livekit
+  if (!isFilledText(url) || !isFilledText(token)) throw new TypeError('The answer names no media room.')
+  return session
+}
+
 const joined = (session: JamJoinSession): JamJoinSession => ({
-  ...session,
+  ...withRoom(session),
   jam: soundJam.answered(session.jam),
 })
 
@@ -94,5 +103,5 @@ export const jamsApi = {
   guestMintToken: (token: string, requestId: string) =>
     publicPost<Omit<JamJoinSession, 'jam'> & { jam_id: string }>(
       at`/public/jams/link/${free(token)}/requests/${requestId}/token`,
-    ),
+    ).then(withRoom),
 }
