@@ -102,6 +102,19 @@ test('whoever goes elsewhere meanwhile finds in each place what was written for 
   await expect.poll(() => written(page)).toBe('For the new thread')
 })
 
+test('what was written at home before its field came is there for whoever comes back', async () => {
+  const page = await app.enter()
+  const letGo = await hold(page, /\/assets\/home-/)
+  await page.reload()
+  await page.getByTitle('Storefront').waitFor()
+  await page.keyboard.type('Sort the letters')
+  await openChannel(page)
+  await page.waitForURL(/\/topics\//)
+  letGo()
+  await page.goto('/')
+  await expect.poll(() => written(page)).toBe('Sort the letters')
+})
+
 test('where the page can’t come nothing that is typed presses anything, and the words are kept', async () => {
   const page = await app.enter()
   await page.route(CONVERSATIONS, (route) => route.abort())
@@ -129,6 +142,45 @@ test('the name of a new channel and its first message are written in one go', as
   letGo()
   await page.waitForURL(/\/topics\//)
   await expect.poll(() => written(page)).toBe('Who sorts them?')
+})
+
+test('Enter before there is an answer opens the first result of what was typed, not of its first letters', async () => {
+  const page = await app.enter()
+  await page.keyboard.press('Control+k')
+  const palette = page.getByRole('dialog', { name: 'Global Search' })
+  await page.keyboard.type('de')
+  await palette.getByRole('option', { name: 'design' }).waitFor()
+  await page.keyboard.press('Control+a')
+  const letGo = await hold(page, /\/api\/search/)
+  await page.keyboard.type('launch')
+  await page.keyboard.press('Enter')
+  await page.keyboard.type('Good morning')
+  letGo()
+  await page.waitForURL(/\/topics\//)
+  await page.getByRole('main').getByText('The newsletter is ready').waitFor()
+  await expect.poll(() => written(page)).toBe('Good morning')
+})
+
+test('what was written to somebody whose page was given up goes to nobody else', async () => {
+  const page = await app.enter()
+  await openChannel(page)
+  await expect.poll(() => hasFocus(page)).toBe(true)
+  await page.keyboard.press('Control+k')
+  const palette = page.getByRole('dialog', { name: 'Global Search' })
+  await page.keyboard.type('Ines')
+  await palette.getByRole('option', { name: 'ines@northwind' }).waitFor()
+  const letGo = await hold(page, /\/api\/dms/)
+  await palette.getByRole('option', { name: 'ines@northwind' }).click()
+  await page.keyboard.type('For you alone')
+  await page.keyboard.press('Enter')
+  await page.keyboard.press('Escape')
+  await palette.waitFor({ state: 'hidden' })
+  await expect.poll(() => hasFocus(page)).toBe(true)
+  letGo()
+  // Kept in sight, for the user to decide.
+  await expect.poll(() => written(page)).toBe('For you alone')
+  const said = [...app.practice.world.messages.values()].flat().map(({ content }) => content)
+  expect(said).not.toContain('For you alone')
 })
 
 test('a page without a field leaves the keyboard where it was', async () => {

@@ -172,7 +172,10 @@ function pressed(event: KeyboardEvent): void {
   if (key === 'Tab') {
     isLeft = true
     giveBackFocus()
-  } else if (key !== 'Escape' && !ctrlKey && !metaKey && !altKey) {
+  } else if (key === 'Escape') {
+    // It closes the dialog, and gives up the page that was called for there.
+    isLeft = place!.closest('[role$=dialog]') !== null
+  } else if (!ctrlKey && !metaKey && !altKey) {
     // A dialog around it would take it for its own.
     event.stopPropagation()
     if (key !== 'Enter' || shiftKey || event.isComposing) return

@@ -1,6 +1,6 @@
 import { useAuth } from '@/core/accounts/auth-provider'
 import { userKeyOf } from '@/core/accounts/user-key'
-import { projectIdFromPath } from '@/core/paths'
+import { projectIdFromPath, ROUTES } from '@/core/paths'
 import { conversationDraftKey, newAgentDraftKey } from '@/core/stores/drafts'
 import { isNewThreadId } from '@/core/threads'
 import { openConversation } from './open-conversation'
@@ -23,10 +23,14 @@ const draftNameOfPage = (path: string): string | null => {
   return projectId && threadId && threadDraftName(projectId, threadId)
 }
 
+/** For what is written at home while the projects aren't known yet. */
+export const homeDraftKey = (scopeId: string | null): string | null => newAgentDraftKey(scopeId, 'home')
+
 /** The same for the conversation that a path shows, also for one that doesn't exist yet. */
 export function usePageDraftKey(path: string): string | null {
   const { activeWorkspaceId } = useAuth()
   const key = useDraftKey(draftNameOfPage(path))
+  if (path === ROUTES.DASHBOARD) return homeDraftKey(activeWorkspaceId)
   const isNew = isNewThreadId(openConversation(path).threadId ?? undefined)
   return isNew ? newAgentDraftKey(activeWorkspaceId, projectIdFromPath(path)) : key
 }

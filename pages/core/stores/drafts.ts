@@ -147,6 +147,18 @@ function takeOver(key: string): void {
   keepUnsentText(key, discardDraft(from))
 }
 
+/** Has what was kept under `from`, before it was known which conversation it is for, go on in that one. */
+export function useTakenOver(from: string | null, key: string | null): void {
+  useEffect(() => {
+    if (from === null || key === null) return undefined
+    const take = (text: string | null) => {
+      if (text) keepUnsentText(key, discardDraft(from))
+    }
+    take(readDraft(from))
+    return onStoredElsewhere(from, take)
+  }, [from, key])
+}
+
 function keepUntil(sending: Promise<unknown>, key: string): void {
   const text = readDraft(key)
   const others = () => {

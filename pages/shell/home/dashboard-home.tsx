@@ -11,7 +11,13 @@ import { useAuth } from '@/core/accounts/auth-provider'
 import { useOrgUsers, useProjects } from '@/core/data/shared-lists'
 import { messageOf } from '@/core/message-of'
 import { projectThreadPath } from '@/core/paths'
-import { draftScopeId, keepUnsentText, newAgentDraftKey, usePersistedDraft } from '@/core/stores/drafts'
+import {
+  draftScopeId,
+  keepUnsentText,
+  newAgentDraftKey,
+  usePersistedDraft,
+  useTakenOver,
+} from '@/core/stores/drafts'
 import { NEW_THREAD_ID } from '@/core/threads'
 import { useStillHere } from '@/core/use-still-here'
 import { useAwaitedField } from '@/core/waiting-keys'
@@ -21,6 +27,7 @@ import { FailureNote } from '@/ui/states'
 import { useToldFailure } from '@/ui/tell-failure'
 import { Tooltip } from '@/ui/tooltip'
 import { shownWorkspaceId } from '@/workspace/lists/load-target'
+import { homeDraftKey } from '@/workspace/draft-key'
 import { useDashboardOutletContext } from '@/workspace/outlet-context'
 import { NeedsYou } from './needs-you'
 import { ProjectPicker, inPickerOrder } from './project-picker'
@@ -61,6 +68,7 @@ export function DashboardHome() {
 
   const draftKey = newAgentDraftKey(draftScopeId(activeWorkspaceId, company?.id), projectId)
   const [text, setText, clearText, failure] = usePersistedDraft(draftKey)
+  useTakenOver(homeDraftKey(activeWorkspaceId), draftKey)
   useToldFailure("Your text can't be kept here", failure)
   const [modelType, setModelType] = usePersistedModelType()
   /** What starts an agent stays in sight until the agent's page takes this one's place. */

@@ -96,6 +96,13 @@ function SearchPalette({
       tellFailure("Couldn't open the conversation", error)
     }
   }
+  /** Whoever doesn't wait for the answer means the first of what comes, not what was found for fewer letters. */
+  const openFirst = async () => {
+    const isStillHere = stillHere()
+    await awaitPage(search.awaitAnswer())
+    const first = field.current?.closest('[cmdk-root]')?.querySelector<HTMLElement>('[cmdk-item]')
+    if (isStillHere()) openAwaited(() => first?.click())
+  }
 
   return (
     <>
@@ -103,6 +110,11 @@ function SearchPalette({
         ref={field}
         value={search.text}
         onValueChange={search.setText}
+        onKeyDown={(event) => {
+          if (event.key !== 'Enter' || event.nativeEvent.isComposing || search.isAnswered) return
+          event.preventDefault()
+          void openFirst()
+        }}
         placeholder="Search channels, agents, messages, and people…"
         trailing={search.isFetching && <Spinner className="text-muted-foreground" />}
       />

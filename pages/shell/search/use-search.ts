@@ -33,6 +33,13 @@ export function useSearch() {
   })
   const { data, isError, isFetching } = found
   const answer = useLastAnswer(found)
+  const isAnswered = typed === query && !found.isLoading
+  const endWait = useRef(() => {})
+  useEffect(() => {
+    const end = () => endWait.current()
+    if (isAnswered) end()
+    return end
+  }, [isAnswered])
   useSearchReport(data?.data.total)
 
   const statusLine = () => {
@@ -48,6 +55,13 @@ export function useSearch() {
     setFilters,
     currentUserId,
     isFetching,
+    /** Whether the results are those of the typed text. */
+    isAnswered,
+    /** Asks without a pause. Ends with the answer, or when the search closes. */
+    awaitAnswer: () => {
+      setQuery(typed)
+      return new Promise<void>((resolve) => (endWait.current = resolve))
+    },
     /** Nothing is being looked for. */
     isIdle: typed === '' && !isFetching,
     results: answer?.degraded ? undefined : answer?.data,
