@@ -9,7 +9,12 @@ import { Badge } from '@/ui/badge'
 import { Spinner } from '@/ui/spinner'
 import { CanvasRunner } from './runner/canvas-runner'
 import { CanvasStatusMessage } from './runner/canvas-status-message'
-import { createSnapshotHandlers, sharedLinkErrorText, snapshotCapabilities } from './shared-snapshot'
+import {
+  captureTime,
+  createSnapshotHandlers,
+  sharedLinkErrorText,
+  snapshotCapabilities,
+} from './shared-snapshot'
 import { formatShareTime } from './sharing/share-expiry'
 
 /** What anybody with a link sees, signed in or not: a copy of a canvas as it was when the link was made. */
@@ -51,11 +56,13 @@ function SharedSnapshotView({ token, shared }: { token: string; shared: SharedCa
         <h1 className="min-w-0 truncate text-base font-semibold text-foreground">{artifact.name}</h1>
         <Badge icon={<Camera />}>Snapshot · read-only</Badge>
         <span className="flex-1" />
-        <span>Captured {formatShareTime(snapshot.captured_at)}</span>
-        <span className="flex items-center gap-1.5">
-          <Clock className="size-3.5" />
-          Link expires {formatShareTime(share.expires_at)}
-        </span>
+        <span>Captured {captureTime(snapshot)}</span>
+        {share?.expires_at && (
+          <span className="flex items-center gap-1.5">
+            <Clock className="size-3.5" />
+            Link expires {formatShareTime(share.expires_at)}
+          </span>
+        )}
       </header>
       <CanvasRunner
         canvasId={artifact.id}

@@ -1,6 +1,6 @@
 /** Answers the requests of a shared canvas from what was captured when its link was made. Nothing can be changed. */
 import type { SharedCanvasSnapshot } from '@/core/endpoints/canvases'
-import { isRecord } from '@/core/json-record'
+import { isRecord, textValue } from '@/core/json-record'
 import { lookUp } from '@/core/look-up'
 import { errorStatus } from '@/core/api/errors'
 import { declaredAction, errorCodeOf, MAX_ACTION_ARGS_CHARS, readStorageRequest } from './host/canvas-actions'
@@ -58,8 +58,11 @@ function isCapturedWith(captured: unknown, args: unknown): boolean {
   }
 }
 
+export const captureTime = ({ captured_at: time }: SharedCanvasSnapshot['snapshot']): string =>
+  formatShareTime(textValue(time) ?? 'earlier')
+
 export function createSnapshotHandlers({ snapshot, capabilities }: SharedCanvasSnapshot): CanvasHandlerSet {
-  const { actions, storage, captured_at: capturedAt } = snapshot
+  const { actions, storage } = snapshot
   /** A changed filter is told once for each action. */
   const told = new Set<string>()
   const readOnly = () => new CanvasRpcError('action_failed', READ_ONLY_SNAPSHOT_MESSAGE)
@@ -78,7 +81,7 @@ export function createSnapshotHandlers({ snapshot, capabilities }: SharedCanvasS
       }
       if (!told.has(key) && !isCapturedWith(captured.args, args)) {
         told.add(key)
-        const time = formatShareTime(capturedAt)
+        const time = captureTime(snapshot)
         pushBanner('info', `Filters aren't live in a shared snapshot. Showing the data captured ${time}.`)
       }
       return captured.data

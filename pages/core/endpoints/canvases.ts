@@ -1,4 +1,4 @@
-import { numericValue } from '../json-record'
+import { isRecord, numericValue } from '../json-record'
 import type { Canvas } from '../records'
 import { soundCanvas } from '../sound-records'
 import { at, del, form, free, get, listBelow, patch, post, publicGet, put, query } from './operation'
@@ -109,9 +109,9 @@ export interface CanvasShareCreated {
 export interface SharedCanvasSnapshot {
   artifact: { id: string; name: string }
   version: { version: number }
-  share: { expires_at: string }
+  share?: { expires_at?: string | null } | null
   snapshot: {
-    captured_at: string
+    captured_at?: string | null
     actions: Record<
       string,
       {
@@ -214,7 +214,13 @@ export const canvasesApi = {
 export const canvasSharesApi = {
   get: async (token: string) => {
     const shared = await publicGet<SharedCanvasSnapshot>(at`/canvas-shares/${free(token)}`)
-    return { ...shared, artifact: soundCanvas.answered(shared.artifact) }
+    if (!isRecord(shared.snapshot)) throw new TypeError('The answer holds no snapshot.')
+    return {
+      ...shared,
+      artifact: soundCanvas.answered(shared.artifact),
+      version: { version: numericValue(shared.version?.version) ?? 0 },
+      storage: shared.storage ?? { personal: false, shared: false },
+    }
   },
   bundle: (token: string) => publicGet<CanvasBundle | null>(at`/canvas-shares/${free(token)}/bundle`),
 }

@@ -502,7 +502,7 @@ describe('answers', () => {
     expect((await canvasesApi.activity('v1')).calls.map((call) => call.duration_ms)).toEqual([0, 12])
     answer = () => Response.json({ shares: [{ id: 's' }] })
     expect(await canvasesApi.listShares('v1')).toEqual({ shares: [{ id: 's', view_count: 0 }] })
-    answer = () => Response.json({ artifact: { id: 'v1' } })
+    answer = () => Response.json({ artifact: { id: 'v1' }, snapshot: {} })
     expect((await canvasSharesApi.get('k')).artifact.name).toBe('Untitled canvas')
   })
 
