@@ -102,11 +102,8 @@ test('shows each thing that the agent does as it happens, and the same after a n
       })
       await sendMessage({ content: ask, invokesAgent: true })
       const lastWords = moves.findLast((move) => move.kind === 'say')?.text ?? ''
-      /** Files stand in the answer as it comes, and below it once it is stored. */
       const saidIn = ({ getSnapshot }: typeof engine) =>
-        getSnapshot()
-          .messages.filter(({ id }) => !id.endsWith(':media'))
-          .map(({ message, status }) => ({ message, status }))
+        getSnapshot().messages.map(({ message, media, status }) => ({ message, media, status }))
       await until(() => {
         expect(engine.getSnapshot()).toMatchObject({ isProcessing: false, isStreaming: false })
         const done = saidIn(engine).filter(({ status }) => status === 'done')
@@ -114,7 +111,8 @@ test('shows each thing that the agent does as it happens, and the same after a n
       })
       const fresh = show(thread)
       await until(() => expect(fresh.getSnapshot().isHistoryCurrent).toBe(true))
-      expect(saidIn(fresh)).toEqual(saidIn(engine))
+      // Files stand in the answer as it comes, and below it once it is stored.
+      await until(() => expect(saidIn(engine)).toEqual(saidIn(fresh)))
       engine.end()
       fresh.end()
     }),
