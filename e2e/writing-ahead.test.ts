@@ -58,6 +58,14 @@ test.each([
   expect(await written(page)).toBe('Fix the lock now')
 })
 
+test('the field of a page that is at hand has the keyboard at once, also after a search', async () => {
+  const page = await app.enter()
+  await page.getByTitle('design', { exact: true }).first().click()
+  await find(page, 'launch', /launch/)
+  await page.keyboard.type('It is on')
+  await expect.poll(() => written(page)).toBe('It is on')
+})
+
 test('Enter sends what was written on the way, to nobody else', async () => {
   const { page, letGo } = await enterWithoutConversations()
   const titles = () => [...app.practice.world.conversations.values()].map(({ project_id }) => project_id)

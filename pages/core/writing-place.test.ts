@@ -34,6 +34,8 @@ it('counts a field as in use also where a menu or a hint of what lies around it 
 it.each([
   ['a button', '<button id="used"></button>', true],
   ['another field', '<input id="used">', false],
+  ['a field of a dialog', '<div role="dialog" data-state="open"><input id="used"></div>', false],
+  ['that of one that closes', '<div role="dialog" data-state="closed"><input id="used"></div>', true],
   ['an open menu', '<div role="menu" data-state="open" tabindex="-1" id="used"></div>', false],
   ['a menu that closes', '<div role="menu" data-state="closed" tabindex="-1" id="used"></div>', true],
 ])('knows whether a field may take the focus by itself from %s', (_, place, may) => {

@@ -5,7 +5,8 @@ const EDITORS = 'input, textarea, iframe, [role="textbox"]'
 export const WAITING_PLACE = 'data-waiting-keys'
 
 /** What takes nothing now, or is on a page that is being left. */
-const CLOSED = '[readonly], [aria-disabled="true"], [inert], [inert] *'
+const CLOSED =
+  '[readonly], [aria-disabled="true"], [inert], [inert] *, [role$="dialog"][data-state="closed"] *'
 
 export const isEditor = (element: Element): boolean =>
   element.isConnected && element.matches(EDITORS) && !element.matches(CLOSED)
