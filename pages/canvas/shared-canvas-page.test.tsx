@@ -1,10 +1,12 @@
 // @vitest-environment happy-dom
-import { cleanup, screen } from '@testing-library/react'
+import { cleanup, render, screen } from '@testing-library/react'
 import { Route, Routes } from 'react-router'
 import { afterEach, expect, test, vi } from 'vitest'
+import type { CanvasShare } from '@/core/endpoints/canvases'
 import { queryClient } from '@/core/query/query-cache'
 import { playBackend, showPage } from '@/workspace/testing'
 import { SharedCanvasPage } from './shared-canvas-page'
+import { CanvasShareLinksList } from './sharing/share-links-list'
 
 afterEach(() => {
   cleanup()
@@ -29,4 +31,25 @@ test.each([
   showPage(() => null, { path: '/shared/apps/secret', screen: page })
   expect(await screen.findByText(shown)).toBeTruthy()
   expect(screen.queryByText(/undefined|Link expires$/)).toBeNull()
+})
+
+test('a list of links is silent about what nobody tells of them', () => {
+  const links = ['active', 'expired'].map((status) => ({
+    id: status,
+    status,
+    created_at: null,
+    view_count: 1,
+  }))
+  render(
+    <CanvasShareLinksList
+      links={links as unknown as CanvasShare[]}
+      isLoading={false}
+      revokingId={undefined}
+      onRevoke={() => {}}
+    />,
+  )
+  expect(screen.getAllByRole('listitem').map((row) => row.textContent)).toEqual([
+    'Active1 viewTurn off',
+    'Expired1 view',
+  ])
 })

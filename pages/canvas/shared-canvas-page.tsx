@@ -15,7 +15,7 @@ import {
   sharedLinkErrorText,
   snapshotCapabilities,
 } from './shared-snapshot'
-import { formatShareTime } from './sharing/share-expiry'
+import { shareTimeNote } from './sharing/share-expiry'
 
 /** What anybody with a link sees, signed in or not: a copy of a canvas as it was when the link was made. */
 export function SharedCanvasPage() {
@@ -48,6 +48,7 @@ const NOBODY = { id: '', name: '' }
 
 function SharedSnapshotView({ token, shared }: { token: string; shared: SharedCanvasSnapshot }) {
   const { artifact, version, share, snapshot, storage } = shared
+  const expiry = shareTimeNote('Link expires', share?.expires_at)
   const bundle = useSharedCanvasBundle(token)
   const [handlers] = useState(() => createSnapshotHandlers(shared))
   return (
@@ -57,10 +58,10 @@ function SharedSnapshotView({ token, shared }: { token: string; shared: SharedCa
         <Badge icon={<Camera />}>Snapshot · read-only</Badge>
         <span className="flex-1" />
         <span>Captured {captureTime(snapshot)}</span>
-        {share?.expires_at && (
+        {expiry && (
           <span className="flex items-center gap-1.5">
             <Clock className="size-3.5" />
-            Link expires {formatShareTime(share.expires_at)}
+            {expiry}
           </span>
         )}
       </header>

@@ -40,3 +40,7 @@ export function validateShareExpiry(expiry: ShareExpiry, custom: string, now = D
 }
 
 export const formatShareTime = (time: string): string => formatDateTime(time) || time
+
+/** As in "Created Mar 5, 2027, 3:20 PM"; nothing of a time that the service doesn't tell. */
+export const shareTimeNote = (what: string, time: string | null | undefined): string =>
+  time ? `${what} ${formatShareTime(time)}` : ''

@@ -2,7 +2,7 @@ import { Unlink } from 'lucide-react'
 import type { CanvasShare } from '@/core/endpoints/canvases'
 import { Badge } from '@/ui/badge'
 import { Button } from '@/ui/button'
-import { formatShareTime } from './share-expiry'
+import { shareTimeNote } from './share-expiry'
 
 interface CanvasShareLinksListProps {
   links: readonly CanvasShare[]
@@ -38,10 +38,11 @@ function ShareLinkRow({ isRevoking, onRevoke, ...link }: ShareLinkRowProps) {
       </Badge>
       <div className="min-w-0 flex-1">
         <p className="truncate">
-          {isActive ? `Expires ${formatShareTime(end)}` : `Created ${formatShareTime(begin)}`}
+          {isActive ? shareTimeNote('Expires', end) : shareTimeNote('Created', begin)}
         </p>
         <p className="text-xs text-muted-foreground">
-          {views} {views === 1 ? 'view' : 'views'} · v{version}
+          {views} {views === 1 ? 'view' : 'views'}
+          {version ? ` · v${version}` : ''}
         </p>
       </div>
       {isActive && (

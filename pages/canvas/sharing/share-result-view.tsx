@@ -4,16 +4,17 @@ import type { CanvasShareCreated, SnapshotCaptureEntry } from '@/core/endpoints/
 import { Field } from '@/ui/field'
 import { Input } from '@/ui/input'
 import { CopyButton } from '@/ui/copy-snippet'
-import { formatShareTime } from './share-expiry'
+import { shareTimeNote } from './share-expiry'
 
 /** The one time that the new link shows. */
 export function CanvasShareResultView({ created }: { created: CanvasShareCreated }) {
   const { url, share, capture } = created
+  const expiry = shareTimeNote('Expires', share?.expires_at)
   return (
     <>
       <Field
         label="Your link"
-        hint={`Expires ${formatShareTime(share.expires_at)}. Copy it now: for safety the link can't be shown again. If you lose it, turn it off and create a new one.`}
+        hint={`${expiry && `${expiry}. `}Copy it now: for safety the link can't be shown again. If you lose it, turn it off and create a new one.`}
       >
         <div className="flex gap-2">
           <div className="min-w-0 flex-1">
