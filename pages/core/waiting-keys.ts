@@ -23,6 +23,9 @@ let isComposing = false
 /** The page that is opened next was called for before this was written. */
 let isLedOn = false
 let openPage = ''
+/** Another page has been called for, which isn't open yet: the field of the open one may still come, but too late. */
+let isPageLeft = false
+let pageCalls = 0
 let keep = (_text: string): void => {}
 
 const hasFocus = () => place !== undefined && document.activeElement === place
@@ -36,7 +39,7 @@ function takeAll(): Step[] {
 }
 
 /** What no field has taken stays with the page that it was written for. */
-function keepRest(): void {
+export function keepRest(): void {
   const text = takeAll().map(([text, then]) => text + (then === 'Enter' ? '\n' : ''))
   if (text.join('').trim()) keep(text.join('').trim())
 }
@@ -95,14 +98,27 @@ export function awaitField(leavesField = false): () => void {
 export const useAwaitedField = (isAwaited = true): void =>
   useEffect(() => (isAwaited ? awaitField() : undefined), [isAwaited])
 
+function leavePage(isLeft: boolean): void {
+  isPageLeft = isLeft
+  place?.setAttribute(WAITING_PLACE, isLeft ? 'page' : '')
+}
+
+/** What was called for before opens no page any more: the user waits for another one. */
+export const isPageAwaited = (): boolean => isPageLeft
+
 /** For a press that opens a page once the answer is there. */
 export async function awaitPage<Answer>(answer: Promise<Answer>): Promise<Answer> {
   const end = awaitField(true)
+  const call = ++pageCalls
+  leavePage(true)
   try {
     return await answer
   } finally {
     // By then the page is open, and says itself whether there is more to wait for.
-    setTimeout(end)
+    setTimeout(() => {
+      if (call === pageCalls) leavePage(false)
+      end()
+    })
   }
 }
 
@@ -115,7 +131,10 @@ export function openAwaited(open: () => void): void {
 
 /** Tells which page is open, or on its way, and what becomes of a text that was written for it and isn't taken. */
 export function noteOpenPage(path: string, keepText: (text: string) => void): void {
-  if (path !== openPage && !isLedOn) keepRest()
+  if (path !== openPage) {
+    if (!isLedOn) keepRest()
+    leavePage(false)
+  }
   openPage = path
   keep = keepText
 }

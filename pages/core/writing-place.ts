@@ -1,7 +1,7 @@
 /** What takes the keys that are typed. A frame keeps to itself what has the focus in it. */
 const EDITORS = 'input, textarea, iframe, [role="textbox"]'
 
-/** Marks the field in which keys wait for the one that they are meant for. */
+/** Marks the field in which keys wait for the one that they are meant for. With a value, that is on another page. */
 export const WAITING_PLACE = 'data-waiting-keys'
 
 /** What takes nothing now, or is on a page that is being left. */
@@ -20,10 +20,13 @@ export function editorInUse(): Element | null {
 /** What closes when the focus leaves it. */
 const FLOATING = '[role="menu"][data-state="open"], [role="dialog"][data-state="open"]'
 
+const waitsFor = (place: Element, field: Element): boolean =>
+  place.hasAttribute(WAITING_PLACE) && !(place.getAttribute(WAITING_PLACE) && field.closest('main'))
+
 /** Whether a field may take the focus by itself: nobody writes elsewhere, or chooses from an open menu. */
 export function mayTakeFocus(field: Element): boolean {
   const inUse = editorInUse() ?? document.activeElement?.closest(FLOATING)
-  return !inUse || inUse.contains(field) || inUse.hasAttribute(WAITING_PLACE)
+  return !inUse || inUse.contains(field) || waitsFor(inUse, field)
 }
 
 /** Whether somebody writes beside the page, where whatever opens by itself would take the editor away. */

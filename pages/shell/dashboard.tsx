@@ -4,6 +4,7 @@ import { BrowserSidePanel } from '@/browser/browser-side-panel'
 import { useProjectFilesRefresh } from '@/chat/place/selected-project-files'
 import { isStandaloneSectionPath } from '@/core/paths'
 import { useVoiceHighlight } from '@/core/voice-highlight'
+import { keepRest } from '@/core/waiting-keys'
 import { ActionDialogs } from './actions/action-dialogs'
 import { ShellContext, useShellActions } from './actions/use-shell-actions'
 import { useAppCommands } from './desktop-bridges'
@@ -37,6 +38,7 @@ export function Dashboard() {
   const searchField = useRef<HTMLInputElement>(null)
   /** An open search begins anew. Whatever is typed after the key belongs to it, and not to the page behind. */
   const openSearch = () => {
+    if (!isSearchOpen) keepRest()
     setIsSearchOpen(true)
     searchField.current?.focus()
     searchField.current?.select()

@@ -10,7 +10,7 @@ import {
   openNewThreadReusingSession,
   startProjectThread,
 } from '@/projects/new-thread'
-import { openAwaited } from '@/core/waiting-keys'
+import { isPageAwaited, openAwaited } from '@/core/waiting-keys'
 import { cachedProject } from '@/workspace/lists/cached-lists'
 import { shownWorkspaceId } from '@/workspace/lists/load-target'
 import { activeThreads } from '@/workspace/lists/project-threads'
@@ -65,7 +65,7 @@ export function agentActions(shell: ShellNow) {
         modelType,
         agentType: 'cloud',
         navigate: (path, options) => {
-          if (isAwaited()) openAwaited(() => void shell().navigate(path, options))
+          if (isAwaited() && !isPageAwaited()) openAwaited(() => void shell().navigate(path, options))
         },
       })
     } catch (error) {

@@ -3,7 +3,7 @@ import { topicsApi } from '@/core/endpoints/topics'
 import { messageOf } from '@/core/message-of'
 import { outdate } from '@/core/query/other-windows'
 import { queryKeys } from '@/core/query/query-keys'
-import { openAwaited } from '@/core/waiting-keys'
+import { awaitPage, openAwaited } from '@/core/waiting-keys'
 import { useChannelSectionStore } from '@/workspace/layout-store'
 import { listTopic } from '@/workspace/lists/cached-lists'
 import { shownWorkspaceId } from '@/workspace/lists/load-target'
@@ -16,15 +16,19 @@ export function topicActions(shell: ShellNow) {
   const showField = (isCreating: boolean, error: string | null = null) =>
     actionState.setState({ newTopicField: { isCreating, error } })
 
+  const create = async (title: string) => {
+    const created = await topicsApi.create({ title })
+    // It exists, whether or not it can be read back.
+    return topicsApi.get(created.id).catch(() => created)
+  }
+
   async function createTopic(title: string): Promise<void> {
     const companyId = shownWorkspaceId()
     const { path } = shell()
     const hasLeft = () => shownWorkspaceId() !== companyId
     showField(true)
     try {
-      const created = await topicsApi.create({ title })
-      // It exists, whether or not it can be read back.
-      const topic = await topicsApi.get(created.id).catch(() => created)
+      const topic = await awaitPage(create(title))
       if (hasLeft()) return
       const member_count = topic.member_count ?? 1
       listTopic({ ...topic, member_count })
