@@ -9,6 +9,11 @@ import { PlayedTime } from './played-time'
 
 const HOUR = 3_600_000
 const MOST_MESSAGES = 12
+/** Windows hear of each other a little later than of the service. */
+const A_BLINK = 50
+
+/** What no correction changes. */
+const beginningOf = (text: string): string => /^[^.]*\./.exec(text)?.[0] ?? text
 
 export class ConversationDay {
   readonly time = new PlayedTime()
@@ -18,6 +23,8 @@ export class ConversationDay {
   readonly screens: PlayedScreen[] = []
   /** What people have written, by the beginning that no correction changes. */
   readonly written: string[] = []
+  /** What a window has shown more often than its user had written it, for longer than a blink. */
+  readonly shownTwice: string[] = []
   private lastWriter: PlayedScreen | null = null
   private texts = 0
   /** What waits for its files, and dies with its window. */
@@ -50,8 +57,20 @@ export class ConversationDay {
     const window = await browser.open()
     const line = new PlayedLine(time, run, service, window, delivery)
     const screen = new PlayedScreen(window, line, service, (work) => this.answer(screen, work))
+    screen.onShown = () => window.after(A_BLINK, () => this.lookAt(screen))
     line.connect()
     return screen
+  }
+
+  private lookAt({ messages, window }: PlayedScreen): void {
+    const own = messages.filter((row) => row.senderUserId === ME.id).map(({ message }) => message)
+    for (const text of new Set(own)) {
+      const isText = (other: string) => other === text
+      const times = this.written.filter(isText).length
+      if (times === 0 || own.filter(isText).length <= times) continue
+      this.log(`${window.name}: shows "${text}" too often`)
+      this.shownTwice.push(text)
+    }
   }
 
   /** A request may fail before the work or after it. */
@@ -239,7 +258,7 @@ export class ConversationDay {
     const { rows, deleted } = this.service
     return [...rows, ...deleted]
       .filter(({ role }) => role === 'user')
-      .map(({ content }) => /^[^.]*\./.exec(content)?.[0] ?? content)
+      .map(({ content }) => beginningOf(content))
   }
 
   close(): void {

@@ -12,6 +12,7 @@ it(
     expect(day.stored.toSorted()).toEqual(day.written.toSorted())
     for (const { shown } of day.screens) expect(shown).toEqual(fresh.shown)
     expect(fresh.shown.isAtWork).toBe(false)
+    expect(day.shownTwice).toEqual([])
     fresh.kill()
     day.close()
   }),

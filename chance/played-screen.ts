@@ -8,6 +8,8 @@ type Message = ReturnType<Engine['getSnapshot']>['messages'][number]
 /** A window of the application, with the conversation in it or another page. */
 export class PlayedScreen {
   engine: Engine | null = null
+  /** Whenever the conversation shows something else. */
+  onShown: () => void = () => {}
 
   constructor(
     readonly window: PlayedWindow,
@@ -56,6 +58,7 @@ export class PlayedScreen {
       resolveThreadId: () => THREAD,
       resolveRunThreadId: () => THREAD,
     })
+    this.engine.subscribe(() => this.onShown())
     this.engine.start()
   }
 

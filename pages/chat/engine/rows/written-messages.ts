@@ -68,8 +68,11 @@ export function findCopies(
 ): [WrittenMessage, ChatMessage][] {
   const found: [WrittenMessage, ChatMessage][] = []
   for (const one of [...written].toReversed()) {
+    // One that is known to have arrived keeps its name here. Another window may not know it yet.
+    const isKnown = ({ id, clientId }: ChatMessage) => clientId === one.row.id && id !== clientId
     const isCopy = (row: ChatMessage) =>
-      mayBeCopy(one, row) && holdsWords(one, row) && found.every(([, taken]) => taken !== row)
+      found.every(([, taken]) => taken !== row) &&
+      (isKnown(row) || (mayBeCopy(one, row) && holdsWords(one, row)))
     const copy = messages.find(isCopy)
     if (copy) found.push([one, copy])
   }
