@@ -42,7 +42,7 @@ export async function restoreAccount(): Promise<void> {
     console.error('Failed to load user:', error)
     authState.setState({ user: null })
   } finally {
-    // An account that turned out to be signed out has given way to the next one, which still loads.
+    // The user may have gone on to another account meanwhile, which still loads.
     if (isShown()) authState.setState({ isLoading: false })
   }
 }
