@@ -143,6 +143,8 @@ test('where the page can’t come nothing that is typed presses anything, and th
 test('the name of a new channel and its first message are written in one go', async () => {
   const page = await app.enter()
   const letGo = await hold(page, /\/api\/topics(?:\?|$)/)
+  const made: unknown[] = []
+  page.on('request', (request) => request.method() === 'POST' && made.push(request.postDataJSON()?.title))
   await page.getByRole('button', { name: 'New channel' }).click()
   await page.keyboard.type('letters')
   await page.keyboard.press('Enter')
@@ -150,6 +152,7 @@ test('the name of a new channel and its first message are written in one go', as
   letGo()
   await page.waitForURL(/\/topics\//)
   await expect.poll(() => written(page)).toBe('Who sorts them?')
+  expect(made.filter(Boolean)).toEqual(['letters'])
 })
 
 test('Enter before there is an answer opens the first result of what was typed, not of its first letters', async () => {

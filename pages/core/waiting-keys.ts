@@ -106,19 +106,25 @@ function leavePage(isLeft: boolean): void {
 /** What was called for before opens no page any more: the user waits for another one. */
 export const isPageAwaited = (): boolean => isPageLeft
 
-/** For a press that opens a page once the answer is there. */
-export async function awaitPage<Answer>(answer: Promise<Answer>): Promise<Answer> {
-  const end = awaitField(true)
+/** Until the answer has opened its page, what is written goes to no field of this one. */
+export async function leaveWith<Answer>(answer: Promise<Answer>): Promise<Answer> {
   const call = ++pageCalls
   leavePage(true)
   try {
     return await answer
   } finally {
+    setTimeout(() => call === pageCalls && leavePage(false))
+  }
+}
+
+/** For a press that opens a page once the answer is there. */
+export async function awaitPage<Answer>(answer: Promise<Answer>): Promise<Answer> {
+  const end = awaitField(true)
+  try {
+    return await leaveWith(answer)
+  } finally {
     // By then the page is open, and says itself whether there is more to wait for.
-    setTimeout(() => {
-      if (call === pageCalls) leavePage(false)
-      end()
-    })
+    setTimeout(end)
   }
 }
 
@@ -225,7 +231,7 @@ function focused({ target }: FocusEvent): void {
 
 function makePlace(): HTMLTextAreaElement {
   const place = document.createElement('textarea')
-  place.setAttribute(WAITING_PLACE, '')
+  place.setAttribute(WAITING_PLACE, isPageLeft ? 'page' : '')
   place.tabIndex = -1
   // Screen readers tell what goes on, and count no field more.
   place.role = 'group'

@@ -3,7 +3,7 @@ import { topicsApi } from '@/core/endpoints/topics'
 import { messageOf } from '@/core/message-of'
 import { outdate } from '@/core/query/other-windows'
 import { queryKeys } from '@/core/query/query-keys'
-import { awaitPage, openAwaited } from '@/core/waiting-keys'
+import { leaveWith, openAwaited } from '@/core/waiting-keys'
 import { useChannelSectionStore } from '@/workspace/layout-store'
 import { listTopic } from '@/workspace/lists/cached-lists'
 import { shownWorkspaceId } from '@/workspace/lists/load-target'
@@ -28,7 +28,7 @@ export function topicActions(shell: ShellNow) {
     const hasLeft = () => shownWorkspaceId() !== companyId
     showField(true)
     try {
-      const topic = await awaitPage(create(title))
+      const topic = await leaveWith(create(title))
       if (hasLeft()) return
       const member_count = topic.member_count ?? 1
       listTopic({ ...topic, member_count })
