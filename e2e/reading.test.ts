@@ -131,6 +131,15 @@ it('goes through a conversation by keys, and copies what was written', async () 
   expect(await distanceToEnd(page)).toBe(0)
   expect(await area(page).locator(':focus').count()).toBe(1)
 
+  const frame = () => area(page).evaluate((element) => getComputedStyle(element).outlineStyle)
+  await page.getByText('Message 39.').click()
+  await page.keyboard.press('Escape')
+  expect(await area(page).evaluate((element) => element.matches(':focus-visible'))).toBe(true)
+  expect(await frame()).toBe('none')
+  await page.keyboard.press('Shift+Tab')
+  await page.keyboard.press('Tab')
+  expect(await frame()).toBe('solid')
+
   await page.getByText('Message 38.').evaluate((first) => {
     const last = [...document.querySelectorAll('[data-message-id]')].at(-1)!
     getSelection()!.setBaseAndExtent(first, 0, last, last.childNodes.length)

@@ -1,4 +1,5 @@
 /** Whoever has called for a page writes on at once. What they write is for that page, however late it comes. */
+import { stableId } from '@practice/workspace/world'
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { sharedWebApp } from './kit/shared-web-app'
@@ -6,6 +7,8 @@ import { sharedWebApp } from './kit/shared-web-app'
 const app = await sharedWebApp()
 
 const CONVERSATIONS = /\/assets\/(?:project-thread|conversation-page|dm-page)-/
+const thread = (title: string) =>
+  `/p/${stableId('project storefront')}/${stableId(`thread storefront ${title}`)}`
 const field = (page: Page) => page.getByRole('main').locator('[role=textbox]')
 const written = (page: Page) => field(page).evaluate((element) => element.textContent)
 const hasFocus = (page: Page) => field(page).evaluate((element) => element === document.activeElement)
@@ -64,6 +67,38 @@ test('the field of a page that is at hand has the keyboard at once, also after a
   await find(page, 'launch', /launch/)
   await page.keyboard.type('It is on')
   await expect.poll(() => written(page)).toBe('It is on')
+})
+
+const pickMina = async (page: Page) => {
+  await page.getByRole('button', { name: 'New direct message' }).click()
+  await page.getByRole('dialog').getByRole('combobox').fill('Mina')
+  await page.getByRole('option', { name: /Mina/ }).first().click()
+  await page.getByRole('button', { name: /^Message Mina/ }).waitFor()
+}
+const focusNextThread = (page: Page) => page.getByTitle('Faster checkout page', { exact: true }).focus()
+const focusHome = (page: Page) => page.getByRole('link', { name: 'Home' }).focus()
+
+test.each([
+  [
+    'the next thread',
+    thread('Tax rates for 2027'),
+    /\/api\//,
+    focusNextThread,
+    thread('Faster checkout page'),
+  ],
+  ['Home', `/topics/${stableId('channel northwind launch')}`, /\/assets\/home-/, focusHome, '/'],
+  ['somebody who was picked', '/', /\/api\/dms/, pickMina, `/dms/${stableId('dm northwind yara mina')}`],
+])('what is written after Enter has opened %s stands there', async (_, from, address, choose, path) => {
+  const page = await app.enter()
+  await page.goto(from)
+  await expect.poll(() => hasFocus(page)).toBe(true)
+  await choose(page)
+  const letGo = await hold(page, address)
+  await page.keyboard.press('Enter')
+  await page.keyboard.type('Fix the lock')
+  letGo()
+  await page.waitForURL((url) => url.pathname === path)
+  await expect.poll(() => written(page)).toBe('Fix the lock')
 })
 
 test('Enter sends what was written on the way, to nobody else', async () => {

@@ -7,7 +7,7 @@ import { later } from '@/ui/later'
 import { messageOf } from '@/core/message-of'
 import type { OrgUser } from '@/core/records'
 import { useStillHere } from '@/core/use-still-here'
-import { openAwaited } from '@/core/waiting-keys'
+import { awaitPage, openAwaited } from '@/core/waiting-keys'
 import { Popover } from '@/ui/popover'
 
 const PeoplePicker = later(() => import('@/ui/people-picker'), 'PeoplePicker', { hasField: true })
@@ -42,24 +42,18 @@ function NewMessagePicker({ onDone }: { onDone: () => void }) {
   const navigate = useNavigate()
   const { dbUser } = useAuth()
   const { users, ...query } = useOrgUsers()
-  const { mutate, isPending, error } = useCreateDM()
+  const { mutateAsync, isPending, error } = useCreateDM()
   const stillHere = useStillHere()
 
-  const start = (picked: readonly OrgUser[]) => {
+  const start = async (picked: readonly OrgUser[]) => {
     const isStillHere = stillHere()
-    mutate(
-      picked.map(({ id }) => id),
-      {
-        onSuccess: (dm) => {
-          trackEvent('dm_started', { participant_count: picked.length })
-          if (!isStillHere()) return
-          openAwaited(() => {
-            onDone()
-            void navigate(`/dms/${dm.id}`)
-          })
-        },
-      },
-    )
+    const dm = await awaitPage(mutateAsync(picked.map(({ id }) => id)))
+    trackEvent('dm_started', { participant_count: picked.length })
+    if (!isStillHere()) return
+    openAwaited(() => {
+      onDone()
+      void navigate(`/dms/${dm.id}`)
+    })
   }
   return (
     <PeoplePicker
@@ -69,7 +63,11 @@ function NewMessagePicker({ onDone }: { onDone: () => void }) {
       verb="Message"
       busy={isPending}
       error={error ? messageOf(error, "Couldn't start the conversation") : undefined}
-      onSubmit={start}
+      onSubmit={(picked) => {
+        start(picked).catch(() => {
+          // The picker tells of it.
+        })
+      }}
     />
   )
 }

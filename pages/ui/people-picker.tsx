@@ -4,7 +4,6 @@ import { useOnlineUserIds } from '@/core/realtime/presence'
 import type { ReadState } from '@/core/query/read-state'
 import type { OrgUser } from '@/core/records'
 import { MemberAvatar } from './avatar'
-import { useAwaitedField } from '@/core/waiting-keys'
 import { Button } from './button'
 import { ChosenChip } from './chosen-chip'
 import { cn } from './cn'
@@ -43,8 +42,6 @@ export function PeoplePicker({
   const [search, setSearch] = useState('')
   const [picked, setPicked] = useState<readonly OrgUser[]>([])
   const field = useRef<HTMLInputElement>(null)
-
-  useAwaitedField(busy)
 
   // A popover that opened before this was there to be drawn has kept the focus itself.
   useEffect(() => {

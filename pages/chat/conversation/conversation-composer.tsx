@@ -107,6 +107,8 @@ export function ConversationComposer({
   const [wasRefused, setWasRefused] = useState(false)
   if (wasRefused && isReady) setWasRefused(false)
   const saysJoining = isJoiningLong || wasRefused
+  /** A session that is only just being joined sends what it has been given as soon as it is there. */
+  const takesMessages = isReady || (isJoining && !saysJoining)
 
   const [draft, setDraft, clearDraft, failure] = usePersistedDraft(draftKey)
   /** What is being made of a message that stands already, in place of the draft. */
@@ -167,7 +169,7 @@ export function ConversationComposer({
       return undefined
     }
     if (!text && files.length === 0) return 'not taken'
-    if (waitsForSession && !isReady) {
+    if (waitsForSession && !(edit ? isReady : takesMessages)) {
       setWasRefused(true)
       return 'not taken'
     }
@@ -227,7 +229,7 @@ export function ConversationComposer({
           if (text.trim()) notifyTyping()
         }}
         onSubmit={submit}
-        isConnected={isReady || (isJoining && !saysJoining)}
+        isConnected={takesMessages}
         isConnecting={saysJoining}
         isProcessing={isProcessing && !isNew}
         onStop={canStop ? () => void stop() : undefined}

@@ -16,6 +16,7 @@ import { Conversation } from './conversation'
 import { MessageCorrection } from './message-correction'
 import { sendConversationMessage } from './send-message'
 import { useConversation } from './use-conversation'
+import { GRACE_MS } from './use-lasting'
 
 afterEach(() => {
   cleanup()
@@ -52,7 +53,7 @@ function Panel() {
   )
 }
 
-const showPanel = (stored: object[]) => {
+const showPanel = (stored: object[], connects = true) => {
   const backend = new PlayedBackend()
   vi.spyOn(socketRegistry, 'reset').mockReturnValue()
   vi.spyOn(messagesApi, 'listThreadToolCalls').mockResolvedValue([])
@@ -64,7 +65,7 @@ const showPanel = (stored: object[]) => {
       </ThemeModeProvider>
     ),
   })
-  act(() => backend.connect())
+  if (connects) act(() => backend.connect())
   return backend
 }
 
@@ -93,6 +94,24 @@ test('tells the agent what a message is about, and no reader', async () => {
   expect(JSON.stringify(sent())).toContain(`${ABOUT}And another`)
   expect(screen.getByText('And another')).toBeTruthy()
   expect(document.body.textContent).not.toContain('flow:')
+  act(() => backend.lose())
+})
+
+test('what is sent before the session is there goes out with it, once', async () => {
+  // After a while it would say that it is still connecting, and take nothing.
+  const { setTimeout } = globalThis
+  vi.spyOn(globalThis, 'setTimeout').mockImplementation(((run: () => void, ms?: number) =>
+    ms === GRACE_MS ? 0 : setTimeout(run, ms)) as never)
+  const backend = showPanel([], false)
+  const field = await screen.findByRole('textbox')
+  await writerIn(field)('Add a step')
+  await act(async () => fireEvent.keyDown(field, { key: 'Enter' }))
+  expect(field.textContent).toBe('')
+  await writerIn(field)('and another')
+  act(() => backend.connect())
+  const messages = () => backend.received.filter(({ type }) => type === 'message')
+  await waitFor(() => expect(messages()).toMatchObject([{ content: `${ABOUT}Add a step` }]))
+  expect(field.textContent).toBe('and another')
   act(() => backend.lose())
 })
 

@@ -69,12 +69,23 @@ function goToEnd(keeper: ScrollKeeper, event: KeyboardEvent): void {
   keeper.glideToEnd()
 }
 
+/** A frame shows whoever comes by the Tab key where they are. Whoever has clicked in the text reads on without one. */
+function frameForTab(area: HTMLElement, listening: AbortController): void {
+  // The key is let go where it has led.
+  const arrive = ({ key, target }: KeyboardEvent) => {
+    if (key === 'Tab' && target === area) area.setAttribute('data-tabbed', '')
+  }
+  area.addEventListener('keyup', arrive, listening)
+  area.addEventListener('blur', () => area.removeAttribute('data-tabbed'), listening)
+}
+
 function listenForKeys(area: HTMLElement, keeper: ScrollKeeper): () => void {
   const listening = new AbortController()
   const page = area.closest<HTMLElement>('[data-chat-composer-root]')
   page?.addEventListener('keydown', (event) => turnPage(area, event), listening)
   area.addEventListener('keydown', (event) => enterView(area, event), listening)
   area.addEventListener('keydown', (event) => goToEnd(keeper, event), listening)
+  frameForTab(area, listening)
   return () => listening.abort()
 }
 
@@ -166,7 +177,7 @@ export function ChatScrollContainer({
         // oxlint-disable-next-line jsx-a11y/no-noninteractive-tabindex -- for the keys that scroll
         tabIndex={0}
         aria-label="Conversation"
-        className="min-h-0 flex-1 overflow-x-hidden overflow-y-auto [overflow-anchor:none] -outline-offset-2"
+        className="min-h-0 flex-1 overflow-x-hidden overflow-y-auto [overflow-anchor:none] not-data-tabbed:outline-none -outline-offset-2"
       >
         <div
           ref={content}

@@ -102,10 +102,10 @@ export function useAuditLog({ isPaged = false, name, tag }: AuditLogOptions) {
     name,
     filters,
     setFilters,
-    /** None is said to be there before the search has looked for one. */
+    /** None is said to be there before the search has looked for one, and none shows before what stands above them. */
     query: {
       ...query,
-      ...(reading.isReadingOn && { status: 'pending' as const }),
+      ...((reading.isReadingOn || !pipeline.status) && { status: 'pending' as const }),
       // What was away has kept the state of the pipeline from being read, too.
       refetch: async () => refresh(),
     },

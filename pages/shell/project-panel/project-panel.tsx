@@ -8,6 +8,7 @@ import { useProjectThreads } from '@/workspace/lists/project-threads'
 import { NO_THREADS } from '@/workspace/lists/thread-lists'
 import { changeProjectView, PANEL_MODES, type PanelMode, projectView } from '@/workspace/project-view'
 import { projectFilesRefresh } from '@/chat/place/selected-project-files'
+import { useIsLoadingThreads } from '../lists/use-thread-loads'
 import { useGitSessionsUpkeep } from './git-sessions'
 import { OpenPullRequestsList } from './open-pull-requests-list'
 import { ProjectCanvasList } from './project-canvas-list'
@@ -32,12 +33,17 @@ function filesTooltip({ file_system_type, git_binding }: Project): string | unde
 export function ProjectPanel({ project }: { project: Project }) {
   const mode = projectView((view) => view.panelMode)
   const { projectFilesRefreshKey } = projectFilesRefresh()
-  useGitSessionsUpkeep(project, useProjectThreads(project.id) ?? NO_THREADS, projectFilesRefreshKey)
+  const threads = useProjectThreads(project.id)
+  const isLoadingThreads = useIsLoadingThreads(project.id)
+  useGitSessionsUpkeep(project, threads ?? NO_THREADS, projectFilesRefreshKey)
 
   const content = () => {
     if (mode === 'threads') return <ProjectThreadsPanel key={project.id} project={project} />
     if (mode === 'canvas') return <ProjectCanvasList projectId={project.id} />
     if (mode !== 'files') return <ProjectToolsPanel projectId={project.id} />
+    // The open thread says whose files are shown.
+    if (project.file_system_type === 'git' && !threads && isLoadingThreads)
+      return <p className="p-4 text-center text-muted-foreground">Loading files...</p>
     return (
       <>
         <ProjectFilesPanel key={`${project.id}:${projectFilesRefreshKey}`} project={project} />
