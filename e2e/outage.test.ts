@@ -110,7 +110,7 @@ it.each([
   const messages = app.practice.world.messages.get(path.split('/').at(-1)!)!
   const copiesOf = (text: string) => messages.filter(({ content }) => content === text).length
   await field.fill('Can you hear me?')
-  // Nothing is taken before the conversation is connected.
+  // Nothing is taken before the conversation is known.
   await expect.poll(() => field.press('Enter').then(() => copiesOf('Can you hear me?'))).toBeGreaterThan(0)
   await app.pull('silence-sockets')
   await field.fill('And now?')
