@@ -13,9 +13,16 @@ const MOST_KEPT = 20
 
 const readBegun = () => Object.entries(readStoredRecord('localStorage', STORAGE_KEY))
 
+const stateOf = (authorizeUrl: string): string | null =>
+  URL.canParse(authorizeUrl) ? new URL(authorizeUrl).searchParams.get('state') : null
+
+/** Whether nobody has come back from there yet. Without a state, each return may be the one from there. */
+export const isSignInAwaited = (authorizeUrl: string): boolean =>
+  readBegun().some(([known]) => known === stateOf(authorizeUrl))
+
 /** Notes that the page's user signs in at this address now. What comes back from there is known by its state. */
 export function noteBegunSignIn(authorizeUrl: string): void {
-  const state = new URL(authorizeUrl).searchParams.get('state')
+  const state = stateOf(authorizeUrl)
   if (!state) return
   const here = { account: accountKey(), companyId: authState.getState().activeWorkspaceId }
   const begun = [...readBegun(), [state, here]].slice(-MOST_KEPT)

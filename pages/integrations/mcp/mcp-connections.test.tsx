@@ -2,7 +2,7 @@
 import { act, cleanup, fireEvent, screen, waitFor, within } from '@testing-library/react'
 import { useLayoutEffect } from 'react'
 import { afterEach, expect, it, vi } from 'vitest'
-import { completeMcpOAuth } from '@/core/data/mcp'
+import { completeMcpOAuth, MCP_OAUTH_CHANNEL } from '@/core/data/mcp'
 import { mcpServersApi } from '@/core/endpoints/mcp-servers'
 import { PermissionsProvider } from '@/core/permissions'
 import { queryClient } from '@/core/query/query-cache'
@@ -154,6 +154,26 @@ it('waits in the editor for a sign-in, which can be begun again with what was ty
   await settled()
   list = [server('crm', { oauth: { connected: true, source: 'own' } })]
   await completeMcpOAuth('state', 'code', '')
+  await waitFor(() => expect(screen.queryByRole('dialog')).toBeNull())
+})
+
+it('goes on waiting while somebody comes back from a sign-in of another window', async () => {
+  const popUp = openPopUp()
+  const authorize_url = 'https://sign-in.example/?state=own'
+  await show({ 'POST /mcp-servers/oauth/start': { authorize_url } })
+  act(() => mcp.addConnection())
+  type('Name', 'crm')
+  type('Server URL', 'https://crm.example/mcp')
+  press('Connect')
+  await waitFor(() => expect(popUp.location.href).toBe(authorize_url))
+  const heard = new BroadcastChannel(MCP_OAUTH_CHANNEL)
+  const arrival = new Promise((resolve) => heard.addEventListener('message', resolve))
+  await completeMcpOAuth('of-another-window', 'code', '')
+  await arrival
+  heard.close()
+  await settled()
+  expect(screen.queryByRole('dialog')).not.toBeNull()
+  await completeMcpOAuth('own', 'code', '')
   await waitFor(() => expect(screen.queryByRole('dialog')).toBeNull())
 })
 

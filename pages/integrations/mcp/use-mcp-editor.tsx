@@ -1,5 +1,6 @@
 /** Tool servers that people describe themselves: from the draft to a server that is tested, trusted and signed in to. */
 import { useCallback, useEffect, useRef, useState } from 'react'
+import { isSignInAwaited } from '@/core/accounts/begun-sign-ins'
 import { MCP_OAUTH_CHANNEL, useMcpOAuthRedirectUri } from '@/core/data/mcp'
 import { messageOf } from '@/core/message-of'
 import type { McpServerConfig } from '@/core/records'
@@ -43,6 +44,8 @@ export function useMcpEditor(operations: McpOperations, place: string) {
   const [testing, setTesting] = useState(false)
   const [signingIn, setSigningIn] = useState(false)
   const signInEnd = useRef(new AbortController())
+  /** Where the editor's user has begun to sign in. */
+  const signIns = useRef<string[]>([])
   const { secretNames } = useNamedSecrets(draft !== undefined, busy)
   const redirectUri = useMcpOAuthRedirectUri(draft?.transport === 'remote' && draft.auth === 'oauth')
 
@@ -50,6 +53,8 @@ export function useMcpEditor(operations: McpOperations, place: string) {
     if (!signingIn) return undefined
     const channel = new BroadcastChannel(MCP_OAUTH_CHANNEL)
     channel.addEventListener('message', () => {
+      // Somebody may have come back from a sign-in of another window.
+      if (signIns.current.every(isSignInAwaited)) return
       close()
       setSigningIn(false)
     })
@@ -60,6 +65,7 @@ export function useMcpEditor(operations: McpOperations, place: string) {
     clearFailure()
     setSigningIn(false)
     signInEnd.current = new AbortController()
+    signIns.current = []
     setForm(next)
   }
 
@@ -131,6 +137,7 @@ export function useMcpEditor(operations: McpOperations, place: string) {
               () => servers.startNewOAuth(name, config),
               () => removeUnfinished(name),
             ))
+        signIns.current.push(started.authorize_url)
         if (!opened) await step(async () => changeForm((known) => ({ ...known, begun: name })))
         return started
       })
