@@ -46,11 +46,19 @@ const PAGES: [path: string, act?: (page: Page) => Promise<void>][] = [
   ['/getting-started'],
   ['/logs'],
   ...settings.split(' ').map((section): [string] => [`/settings/${section}`]),
+  // The last one, as its window shows the files from then on.
+  [thread('Tax rates for 2027'), showFiles],
 ]
 
 async function search(page: Page, text: string) {
   await page.keyboard.press('Control+k')
   await page.getByRole('dialog').getByRole('combobox').fill(text)
+}
+
+/** The panel of a project comes back as it was left. */
+async function showFiles(page: Page) {
+  await page.getByRole('tab', { name: 'Files' }).click()
+  await page.reload({ waitUntil: 'commit' })
 }
 
 /** In the page: keeps what moves by itself, as the browser tells of it. */
@@ -87,10 +95,13 @@ async function openWindow() {
     held.push({ place, answer: () => route.continue().catch(() => {}) })
   })
   const draw = () =>
-    page.evaluate(() => new Promise((drawn) => requestAnimationFrame(() => setTimeout(drawn))))
+    page
+      .evaluate(() => new Promise((drawn) => requestAnimationFrame(() => setTimeout(drawn))))
+      .catch(() => 'another page has come')
+  const hasCome = () => page.evaluate(() => document.querySelector('main') !== null).catch(() => false)
   const answerAll = async () => {
     let last = Date.now()
-    while (Date.now() - last < QUIET_MS || (await page.locator('main').count()) === 0) {
+    while (Date.now() - last < QUIET_MS || !(await hasCome())) {
       const next = held.toSorted((a, b) => a.place.localeCompare(b.place))[0]
       if (next) {
         held.splice(held.indexOf(next), 1)
