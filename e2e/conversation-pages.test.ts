@@ -101,6 +101,11 @@ test('a message that cannot go yet says why, and stays', async () => {
   const page = await app.enter()
   await page.getByText('Jonas Oduya', { exact: true }).click()
   const field = page.getByRole('textbox', { name: /^(Message Jonas|Reconnecting)/ })
+  await write(page, 'Good morning')
+  // The session has been there then. Before, it would take what is written.
+  await expect
+    .poll(() => [...app.practice.world.messages.values()].flat().map(({ content }) => content))
+    .toContain('Good morning')
   await field.click()
   await page.keyboard.type('Are you there?')
   const status = page.getByRole('status').getByText('Your message stays here')

@@ -64,7 +64,7 @@ export interface ChatComposerProps {
     text: string,
   ) => SubmitAnswer | Promise<SubmitAnswer>
 
-  /** The chat session can send. */
+  /** The chat session can send, or will as soon as it is there. */
   isConnected: boolean
   isConnecting?: boolean
   /** The agent is busy. */
@@ -417,7 +417,7 @@ export function ChatComposer({
         {(voice.error ?? notice) && (
           <FailureNote className="mx-3 mt-3 text-sm">{voice.error ?? notice}</FailureNote>
         )}
-        {isConnecting && !isDisabled && !isEmpty && (
+        {isConnecting && !isConnected && !isDisabled && !isEmpty && (
           <output className="block px-4 pt-2.5 text-sm text-muted-foreground">
             Reconnecting… Your message stays here until you can send it.
           </output>

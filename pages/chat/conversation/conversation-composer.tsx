@@ -107,12 +107,14 @@ export function ConversationComposer({
   const [wasRefused, setWasRefused] = useState(false)
   if (wasRefused && isReady) setWasRefused(false)
   const saysJoining = isJoiningLong || wasRefused
-  /** A session that is only just being joined sends what it has been given as soon as it is there. */
-  const takesMessages = isReady || (isJoining && !saysJoining)
+  /** What is written before the session has first been there goes out with it. */
+  const [joinedSession, setJoinedSession] = useState<string | null>(null)
+  if (isSessionReady && joinedSession !== sessionId) setJoinedSession(sessionId)
 
   const [draft, setDraft, clearDraft, failure] = usePersistedDraft(draftKey)
   /** What is being made of a message that stands already, in place of the draft. */
   const edit = useSyncExternalStore(correction.subscribe, correction.get)
+  const takesMessages = isReady || (isJoining && !(saysJoining && (edit || joinedSession === sessionId)))
   const [text, setText] = edit ? [edit.written, correction.write] : [draft, setDraft]
   useImperativeHandle(ref, () => ({ write: setText }))
   const correctionKey = useSyncExternalStore(correction.subscribe, correction.getKey)

@@ -16,7 +16,6 @@ import { Conversation } from './conversation'
 import { MessageCorrection } from './message-correction'
 import { sendConversationMessage } from './send-message'
 import { useConversation } from './use-conversation'
-import { GRACE_MS } from './use-lasting'
 
 afterEach(() => {
   cleanup()
@@ -98,12 +97,9 @@ test('tells the agent what a message is about, and no reader', async () => {
 })
 
 test('what is sent before the session is there goes out with it, once', async () => {
-  // After a while it would say that it is still connecting, and take nothing.
-  const { setTimeout } = globalThis
-  vi.spyOn(globalThis, 'setTimeout').mockImplementation(((run: () => void, ms?: number) =>
-    ms === GRACE_MS ? 0 : setTimeout(run, ms)) as never)
   const backend = showPanel([], false)
   const field = await screen.findByRole('textbox')
+  await waitFor(() => expect(field.getAttribute('aria-label')).toBe('Reconnecting…'))
   await writerIn(field)('Add a step')
   await act(async () => fireEvent.keyDown(field, { key: 'Enter' }))
   expect(field.textContent).toBe('')

@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import { useTimeout } from '@/core/clock'
 
-export const GRACE_MS = 800
+const GRACE_MS = 800
 
 /** Whether something has been true for a while: what lasts a moment only would flicker. */
 export function useLasting(isTrue: boolean): boolean {
