@@ -2,6 +2,7 @@
 import 'fake-indexeddb/auto'
 import { beforeEach, expect, it, vi } from 'vitest'
 import { pageDatabase } from '../page-database'
+import { draftPresenceStore } from '../stores/drafts'
 import { claimFormerKeys } from './former-keys'
 import { forgetUser, namesOf } from './forget-user'
 import { saveKnownAccount } from './known-accounts'
@@ -36,7 +37,10 @@ it('a sign-out takes what lies under keys that name the user, by any of their na
   const ask = pageDatabase('orvel-things', 'things', (database) => database.createObjectStore('things'))
   for (const key of ['id-ada acme dm', 'id-bob acme dm'])
     await ask('readwrite', (things) => things.put('text', key))
+  const { setHasDraft } = draftPresenceStore.getState()
+  for (const key of [own[0]!, others[0]!]) setHasDraft(key, true)
   await forgetUser(namesOf('ada'))
+  expect([...draftPresenceStore.getState().keysWithDraft]).toEqual([others[0]])
   expect(Object.keys(localStorage).sort()).toEqual([...others, 'orvel_known_accounts'].sort())
   expect(sessionStorage).toHaveLength(0)
   expect(await ask('readonly', (things) => things.getAllKeys())).toEqual(['id-bob acme dm'])

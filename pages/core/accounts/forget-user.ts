@@ -25,7 +25,7 @@ function clearStoredDrafts(isTheirs: (key: string) => boolean): void {
     const keys = storedKeys(area).filter((key) => !OF_THE_SIGN_IN.test(key) && isTheirs(key))
     for (const key of keys) writeStored(area, key, null)
   }
-  draftPresenceStore.getState().reset()
+  draftPresenceStore.getState().forget(isTheirs)
 }
 
 /** What can be done at once is done when it returns; completes when nothing is left. */

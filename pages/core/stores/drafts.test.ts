@@ -26,7 +26,7 @@ const compose = (key: string | null) =>
 
 beforeEach(() => {
   localStorage.clear()
-  draftPresenceStore.getState().reset()
+  draftPresenceStore.getState().forget(() => true)
 })
 
 test('keys need all their parts', () => {

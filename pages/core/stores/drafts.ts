@@ -42,7 +42,7 @@ interface DraftPresence {
   /** The text that was written last is longer than what is left of the storage. */
   keyWithoutRoom: string | null
   setHasDraft: (key: string, hasDraft: boolean) => void
-  reset: () => void
+  forget: (isMeant: (key: string) => boolean) => void
 }
 
 /** Which conversations hold an unsent text, as far as this page has seen them written. */
@@ -55,7 +55,10 @@ export const draftPresenceStore = createAtomStore<DraftPresence>((setState, getS
     const others = [...keysWithDraft].filter((other) => other !== key)
     setState({ keysWithDraft: new Set(hasDraft ? [...others, key] : others) })
   },
-  reset: () => setState({ keysWithDraft: new Set() }),
+  forget: (isMeant) =>
+    setState(({ keysWithDraft }) => ({
+      keysWithDraft: new Set([...keysWithDraft].filter((key) => !isMeant(key))),
+    })),
 }))
 
 export const hasDraft = (key: string | null): boolean =>
