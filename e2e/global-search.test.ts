@@ -88,3 +88,15 @@ it('takes all that is typed after its key, also when it is pressed again', async
   expect(await field.inputValue()).toBe('other words')
   expect(await page.getByRole('main').getByText('other words').count()).toBe(0)
 })
+
+it('opens the row that one has gone to, also before there is an answer to what was typed since', async () => {
+  const { page, palette } = await openSearch()
+  await page.keyboard.insertText('la')
+  await palette.getByRole('option', { name: 'launch' }).waitFor()
+  await page.route('**/api/search?*', () => {})
+  await page.keyboard.insertText('u')
+  await page.keyboard.press('ArrowDown')
+  await palette.getByRole('option', { name: 'Clean up old feature flags', selected: true }).waitFor()
+  await page.keyboard.press('Enter')
+  await expect.poll(() => page.getByRole('main').getByText('Eleven of 26.').count()).toBe(1)
+})

@@ -96,11 +96,16 @@ function SearchPalette({
       tellFailure("Couldn't open the conversation", error)
     }
   }
-  /** Whoever doesn't wait for the answer means the first of what comes, not what was found for fewer letters. */
+  const firstRow = () => field.current?.closest('[cmdk-root]')?.querySelector<HTMLElement>('[cmdk-item]')
+  /**
+   * Whoever neither waits for the answer nor goes to another row means the first of what comes, not what was found for
+   * fewer letters.
+   */
+  const meansFirst = () => !search.isAnswered && firstRow()?.ariaSelected !== 'false'
   const openFirst = async () => {
     const isStillHere = stillHere()
     await awaitPage(search.awaitAnswer())
-    const first = field.current?.closest('[cmdk-root]')?.querySelector<HTMLElement>('[cmdk-item]')
+    const first = firstRow()
     if (isStillHere()) openAwaited(() => first?.click())
   }
 
@@ -111,7 +116,7 @@ function SearchPalette({
         value={search.text}
         onValueChange={search.setText}
         onKeyDown={(event) => {
-          if (event.key !== 'Enter' || event.nativeEvent.isComposing || search.isAnswered) return
+          if (event.key !== 'Enter' || event.nativeEvent.isComposing || !meansFirst()) return
           event.preventDefault()
           void openFirst()
         }}
