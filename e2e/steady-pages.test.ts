@@ -18,6 +18,8 @@ const QUIET_MS = 400
 /** Less than a pointer is wide. */
 const TOLERATED_PX = 8
 const WINDOWS = 5
+/** A warning above the log of events. */
+const LOSSES = { opensearch_configured: true, healthy: false }
 
 const thread = (title: string) =>
   `/p/${stableId('project storefront')}/${stableId(`thread storefront ${title}`)}`
@@ -92,7 +94,9 @@ async function openWindow() {
   await page.route(/\/api\//, (route) => {
     const request = route.request()
     const place = createHash('md5').update(`${SEED} ${request.method()} ${request.url()}`).digest('hex')
-    held.push({ place, answer: () => route.continue().catch(() => {}) })
+    const isAskedForLosses = request.url().endsWith('/logs/_status')
+    const answer = () => (isAskedForLosses ? route.fulfill({ json: LOSSES }) : route.continue())
+    held.push({ place, answer: () => answer().catch(() => {}) })
   })
   const draw = () =>
     page

@@ -7,7 +7,7 @@ import { KeyedStore } from '@/core/stores/keyed-store'
 import { fromTimeField } from '@/core/time-text'
 import { useRefusal } from '../use-section-query'
 import { type AuditFilters, EMPTY_AUDIT_FILTERS } from './audit-filter-bar'
-import type { ReadEvent } from './read-events'
+import { NOTHING_READ, type ReadEvent } from './read-events'
 import { useAuditPipeline } from './use-audit-pipeline'
 import { AUDIT_PAGE_SIZE, useReadEvents } from './use-read-events'
 
@@ -63,7 +63,9 @@ export function useAuditLog({ isPaged = false, name, tag }: AuditLogOptions) {
     isEnough: ({ events, depth }) => depth >= asked.upTo || eventsOf(events, userQuery).length >= asked.rows,
   })
   const pipeline = useAuditPipeline(tag)
-  const { events, total, depth } = read
+  // What it has to say stands above the events, and would push them down.
+  const isReady = pipeline.status !== undefined
+  const { events, total, depth } = isReady ? read : NOTHING_READ
   const found = useMemo(() => eventsOf(events, userQuery), [events, userQuery])
   const refresh = () => {
     pipeline.check()
@@ -102,17 +104,17 @@ export function useAuditLog({ isPaged = false, name, tag }: AuditLogOptions) {
     name,
     filters,
     setFilters,
-    /** None is said to be there before the search has looked for one, and none shows before what stands above them. */
+    /** None is said to be there before the search has looked for one. */
     query: {
       ...query,
-      ...((reading.isReadingOn || !pipeline.status) && { status: 'pending' as const }),
+      ...((reading.isReadingOn || !isReady) && { status: 'pending' as const }),
       // What was away has kept the state of the pipeline from being read, too.
       refetch: async () => refresh(),
     },
     rows: hasPages ? found.slice(page * AUDIT_PAGE_SIZE, (page + 1) * AUDIT_PAGE_SIZE) : found,
     total,
     depth,
-    readAt: query.dataUpdatedAt,
+    readAt: isReady ? query.dataUpdatedAt : 0,
     /** Beside what is known. */
     error:
       exporting.failure ??
