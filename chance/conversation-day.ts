@@ -25,7 +25,8 @@ export class ConversationDay {
   readonly written: string[] = []
   /** What a window has shown more often than its user had written it, for longer than a blink. */
   readonly shownTwice: string[] = []
-  private lastWriter: PlayedScreen | null = null
+  /** Null for a colleague. */
+  private lastWriter: PlayedScreen | null | undefined
   private texts = 0
   /** What waits for its files, and dies with its window. */
   private readonly uploading = new Set<{ text: string; screen: PlayedScreen }>()
@@ -119,7 +120,7 @@ export class ConversationDay {
     this.log(`"${text}" is back in the composer`)
     this.written.splice(this.written.lastIndexOf(text), 1)
     // Who has written the one before it?
-    this.lastWriter = null
+    this.lastWriter = undefined
   }
 
   private readonly actions = {

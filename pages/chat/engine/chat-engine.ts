@@ -201,7 +201,10 @@ export class ChatEngine {
       this.forgetOutbox = outboxOf(sessionId, this.core.options.currentUserId).subscribe(() => {
         this.core.batch(() => this.outgoing.correct())
         this.outgoing.release()
-        if (this.history.hasFirstPage && this.outgoing.hasDoubtsBefore(Infinity)) this.resyncNow('doubt')
+        const { hasDoubtsBefore, hasUnseen } = this.outgoing
+        // A reading that was begun before another window has seen something arrive may not hold it.
+        if (hasUnseen()) this.resyncNow('seen elsewhere')
+        else if (this.history.hasFirstPage && hasDoubtsBefore(Infinity)) this.resyncNow('doubt')
       })
     }
     this.followSession(this.session.status)

@@ -63,6 +63,8 @@ export class Outbox extends Subscribable {
   /** Those for which it sends: itself, and those whose page has ended. */
   private readonly owners = new Set<string>()
 
+  /** Letters of what another window has seen arrive, until this page has read the stored messages, too. */
+  private readonly unseen = new Map<string, string>()
   /** People's stored messages with their times, as far as any screen of this page has shown them. */
   private readonly seen = new Map<string, number>()
   /** The latest time that the service has named. */
@@ -94,11 +96,12 @@ export class Outbox extends Subscribable {
   private readAgain(key: string): void {
     const stored = readStoredRecord('localStorage', key)
     const id = key.slice(this.storageKey!.length + 1)
+    const known = this.messages.get(id)
     if (!isRecord(stored.row) || !isRecord(stored.payload) || typeof stored.row.message !== 'string') {
+      if (known?.sentAfter) this.unseen.set(id, lettersOf(known.payload?.content ?? ''))
       this.messages.delete(id)
       return
     }
-    const known = this.messages.get(id)
     const owner = textOf(stored.owner) ?? ''
     const times = numericValue(stored.times) ?? 0
     const timestamp = new Date(String(stored.row.timestamp))
@@ -159,8 +162,16 @@ export class Outbox extends Subscribable {
   }
 
   delete(...rowIds: string[]): void {
-    for (const id of rowIds) if (this.messages.delete(id)) this.store(id, null)
+    for (const id of rowIds) {
+      this.unseen.delete(id)
+      if (this.messages.delete(id)) this.store(id, null)
+    }
     this.tell()
+  }
+
+  /** The stored messages have been read. */
+  noteRead(): void {
+    this.unseen.clear()
   }
 
   /** None of these can be what goes out later. */
@@ -176,13 +187,12 @@ export class Outbox extends Subscribable {
 
   /**
    * What is to be sent now, and then counts as sent on this connection. Nothing overtakes what went out on an earlier
-   * one: whether it has arrived shows in the stored messages, as long as these can be read. Those that another window
-   * has seen there are still to be seen here.
+   * one: whether it has arrived shows in the stored messages, as long as these can be read.
    */
-  take(epoch: number, areReadable: boolean, unseen: readonly WrittenMessage[] = []): MessageFrame[] {
+  take(epoch: number, areReadable: boolean): MessageFrame[] {
     const next: MessageFrame[] = []
     /** Nobody could tell which of two equal messages has arrived: the second one waits for the first. */
-    const underWay = new Set(unseen.map(({ payload }) => lettersOf(payload?.content ?? '')))
+    const underWay = new Set(this.unseen.values())
     for (const message of this.own) {
       if (message.hasGivenUp) continue
       if (!message.payload) break

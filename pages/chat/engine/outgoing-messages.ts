@@ -182,11 +182,9 @@ export class OutgoingMessages {
     const { core, history, outbox } = this
     const session = this.session()
     if (!session) this.sendUnseen()
-    else if (session.status.isSessionReady && !(core.options.history.enabled && history === 'awaited')) {
-      const unseen = [...this.shown.values()].filter(({ row }) => !outbox?.has(row.id))
-      for (const payload of outbox?.take(session.status.reconnectEpoch, history === 'known', unseen) ?? [])
+    else if (session.status.isSessionReady && !(core.options.history.enabled && history === 'awaited'))
+      for (const payload of outbox?.take(session.status.reconnectEpoch, history === 'known') ?? [])
         session.send(payload)
-    }
   }
 
   /** The stored messages can't be read. */
@@ -333,12 +331,14 @@ export class OutgoingMessages {
 
   /** Whether the stored messages must tell what has become of something, or have told it to another screen. */
   get isInDoubt(): boolean {
-    const { outbox, shown } = this
-    return Boolean(outbox?.doubtLate()) || [...shown.keys()].some((id) => !outbox?.has(id))
+    return Boolean(this.outbox?.doubtLate()) || this.hasUnseen()
   }
 
+  /** Whether another screen has seen something arrive that still stands here as it was written. */
+  readonly hasUnseen = (): boolean => [...this.shown.keys()].some((id) => !this.outbox?.has(id))
+
   /** Whether something may be stored before that time, and nobody knows. */
-  hasDoubtsBefore(time: number): boolean {
+  readonly hasDoubtsBefore = (time: number): boolean => {
     const epoch = this.session()?.status.reconnectEpoch
     return (this.outbox?.all ?? []).some(
       (message) => message.epoch !== epoch && message.sentAfter && message.sentAfter.time < time,
@@ -355,6 +355,7 @@ export class OutgoingMessages {
     this.history = 'known'
     if (outbox && isCurrent) {
       for (const id of shown.keys()) if (!outbox.has(id)) this.hide(id)
+      outbox.noteRead()
       const othersSince = (written: WrittenMessage) =>
         core.messages.filter((row) => mayBeCopy(written, row)).length
       if (isSessionReady && outbox.sendAgain(reconnectEpoch!, othersSince))
