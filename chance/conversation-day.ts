@@ -23,7 +23,7 @@ export class ConversationDay {
   readonly screens: PlayedScreen[] = []
   /** What people have written, by the beginning that no correction changes. */
   readonly written: string[] = []
-  /** What a window has shown more often than its user had written it, for longer than a blink. */
+  /** What its user has written once, and a window has shown twice, for longer than a blink. */
   readonly shownTwice: string[] = []
   /** Null for a colleague. */
   private lastWriter: PlayedScreen | null | undefined
@@ -67,9 +67,9 @@ export class ConversationDay {
     const own = messages.filter((row) => row.senderUserId === ME.id).map(({ message }) => message)
     for (const text of new Set(own)) {
       const isText = (other: string) => other === text
-      const times = this.written.filter(isText).length
-      if (times === 0 || own.filter(isText).length <= times) continue
-      this.log(`${window.name}: shows "${text}" too often`)
+      // Of equal ones nobody can tell at once which has arrived.
+      if (this.written.filter(isText).length !== 1 || own.filter(isText).length === 1) continue
+      this.log(`${window.name}: shows "${text}" twice`)
       this.shownTwice.push(text)
     }
   }
