@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
-import { cleanup, fireEvent, screen } from '@testing-library/react'
-import { afterEach, expect, it } from 'vitest'
+import { act, cleanup, fireEvent, screen } from '@testing-library/react'
+import { afterEach, expect, it, onTestFinished, vi } from 'vitest'
 import type { AuditLogEntry } from '@/core/endpoints/usage-logs'
 import { setUserTimeZoneResolver } from '@/core/time-text'
 import { refuse } from '@/workspace/testing'
@@ -210,6 +210,18 @@ it('asks again for the pipeline with the log, after neither could be read', asyn
   isAway = false
   await press('Try again')
   await screen.findByText('Healthy')
+  expect(people()).toEqual(['Ann'])
+})
+
+it('shows the log also where nobody tells of the pipeline', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  onTestFinished(() => void vi.useRealTimers())
+  const answers = {
+    'GET /logs/_status': () => new Promise<never>(() => {}),
+    'GET /logs/search?size=50&from=0': { hits: [entry('Ann')], total: 1 },
+  }
+  await showSettings('/settings/audit-logs', { role: 'admin' }, answers)
+  await act(() => vi.advanceTimersByTimeAsync(10_000))
   expect(people()).toEqual(['Ann'])
 })
 

@@ -64,7 +64,7 @@ export function useAuditLog({ isPaged = false, name, tag }: AuditLogOptions) {
   })
   const pipeline = useAuditPipeline(tag)
   // What it has to say stands above the events, and would push them down.
-  const isReady = pipeline.status !== undefined
+  const isReady = !pipeline.isAwaited
   const { events, total, depth } = isReady ? read : NOTHING_READ
   const found = useMemo(() => eventsOf(events, userQuery), [events, userQuery])
   const refresh = () => {

@@ -1,8 +1,13 @@
+import { useState } from 'react'
 import { isAbortError } from '@/core/api/errors'
+import { useTimeout } from '@/core/clock'
 import { useWorkspaceQuery } from '@/core/data/workspace-query'
 import { type AuditPipelineStatus, auditLogsApi } from '@/core/endpoints/usage-logs'
 import { messageOf } from '@/core/message-of'
 import { queryKeys } from '@/core/query/query-keys'
+
+/** The log can be read without knowing it. */
+const LONGEST_WAIT_MS = 5000
 
 const asText = (thrown: unknown) => messageOf(thrown, 'Could not reach backend to check audit log pipeline.')
 
@@ -21,5 +26,7 @@ export function useAuditPipeline(tag: string) {
     },
     staleTime: 0,
   })
-  return { status: data, isChecking: isFetching, check: () => void refetch() }
+  const [isLate, setIsLate] = useState(false)
+  useTimeout(() => setIsLate(true), LONGEST_WAIT_MS, !data)
+  return { status: data, isAwaited: !data && !isLate, isChecking: isFetching, check: () => void refetch() }
 }
