@@ -223,8 +223,11 @@ test('what was written to somebody whose page was given up goes to nobody else',
   await palette.waitFor({ state: 'hidden' })
   await expect.poll(() => hasFocus(page)).toBe(true)
   letGo()
-  // Kept in sight, for the user to decide.
+  await page.getByTitle('Ines Marchetti', { exact: true }).click()
   await expect.poll(() => written(page)).toBe('For you alone')
+  await openChannel(page)
+  await page.waitForURL(/\/topics\//)
+  await expect.poll(() => written(page)).toBe('')
   const said = [...app.practice.world.messages.values()].flat().map(({ content }) => content)
   expect(said).not.toContain('For you alone')
 })
@@ -270,6 +273,28 @@ test('an agent that has started doesn’t come between a new channel and its fir
   create()
   await page.waitForURL(/\/topics\//)
   await expect.poll(() => written(page)).toBe('Who sorts them?')
+})
+
+test('a search finds a message for a new channel kept there, and not where it was written', async () => {
+  const page = await app.enter()
+  await expect.poll(() => hasFocus(page)).toBe(true)
+  const create = await hold(page, /\/api\/topics(?:\?|$)/)
+  await page.getByRole('button', { name: 'New channel' }).click()
+  await page.keyboard.type('stamps')
+  await page.keyboard.press('Enter')
+  await page.keyboard.type('Who has some?')
+  await find(page, 'launch', /launch/)
+  await page.waitForURL(/\/topics\//)
+  create()
+  await page.getByTitle('stamps', { exact: true }).click()
+  await expect.poll(() => written(page)).toBe('Who has some?')
+})
+
+test('whoever presses “Home” at home writes there', async () => {
+  const page = await app.enter()
+  await expect.poll(() => hasFocus(page)).toBe(true)
+  await page.getByRole('link', { name: /Home$/ }).click()
+  await expect.poll(() => hasFocus(page)).toBe(true)
 })
 
 test('the search takes nothing that was written for the page before it was called', async () => {

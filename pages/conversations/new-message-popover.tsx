@@ -47,7 +47,7 @@ function NewMessagePicker({ onDone }: { onDone: () => void }) {
 
   const start = async (picked: readonly OrgUser[]) => {
     const isStillHere = stillHere()
-    const dm = await awaitPage(mutateAsync(picked.map(({ id }) => id)))
+    const dm = await awaitPage(mutateAsync(picked.map(({ id }) => id)), ({ id }) => `/dms/${id}`)
     trackEvent('dm_started', { participant_count: picked.length })
     if (!isStillHere()) return
     openAwaited(() => {

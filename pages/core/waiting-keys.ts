@@ -23,10 +23,12 @@ let isComposing = false
 /** The page that is opened next was called for before this was written. */
 let isLedOn = false
 let openPage = ''
-/** Another page has been called for, which isn't open yet: the field of the open one may still come, but too late. */
-let isPageLeft = false
-let pageCalls = 0
-let keep = (_text: string): void => {}
+let keep = (_text: string, _path: string): void => {}
+/**
+ * While another page is on its way, whose path isn't known yet: what was written for it before the user went on. The
+ * field of the open page may still come, but too late.
+ */
+let forNextPage: string[] | null = null
 
 const hasFocus = () => place !== undefined && document.activeElement === place
 const isEmpty = () => steps.length === 0 && !place?.value
@@ -41,7 +43,15 @@ function takeAll(): Step[] {
 /** What no field has taken stays with the page that it was written for. */
 export function keepRest(): void {
   const text = takeAll().map(([text, then]) => text + (then === 'Enter' ? '\n' : ''))
-  if (text.join('').trim()) keep(text.join('').trim())
+  const written = text.join('').trim()
+  if (!written) return
+  if (forNextPage) forNextPage.push(written)
+  else keep(written, openPage)
+}
+
+function keepFor(path: string, texts: string[]): void {
+  const text = texts.splice(0).join('\n\n')
+  if (text) keep(text, path)
 }
 
 /** What has the focus, or had it before its keys began to wait. */
@@ -98,30 +108,41 @@ export function awaitField(leavesField = false): () => void {
 export const useAwaitedField = (isAwaited = true): void =>
   useEffect(() => (isAwaited ? awaitField() : undefined), [isAwaited])
 
-function leavePage(isLeft: boolean): void {
-  isPageLeft = isLeft
-  place?.setAttribute(WAITING_PLACE, isLeft ? 'page' : '')
+function leavePage(texts: string[] | null): void {
+  forNextPage = texts
+  place?.setAttribute(WAITING_PLACE, texts ? 'page' : '')
 }
 
 /** What was called for before opens no page any more: the user waits for another one. */
-export const isPageAwaited = (): boolean => isPageLeft
+export const isPageAwaited = (): boolean => forNextPage !== null
 
-/** Until the answer has opened its page, what is written goes to no field of this one. */
-export async function leaveWith<Answer>(answer: Promise<Answer>): Promise<Answer> {
-  const call = ++pageCalls
-  leavePage(true)
+type PathOf<Answer> = (answer: Answer) => string | null
+
+/**
+ * Until the answer has opened its page, what is written goes to no field of this one. Whoever goes on before finds it in
+ * the page that the answer is about.
+ */
+export async function leaveWith<Answer>(answer: Promise<Answer>, pathOf: PathOf<Answer>): Promise<Answer> {
+  if (!isLedOn) keepRest()
+  const texts: string[] = []
+  let path: string | null = null
+  leavePage(texts)
   try {
-    return await answer
+    const answered = await answer
+    path = pathOf(answered)
+    return answered
   } finally {
-    setTimeout(() => call === pageCalls && leavePage(false))
+    if (isLeft && forNextPage === texts) keepRest()
+    keepFor(path ?? openPage, texts)
+    setTimeout(() => forNextPage === texts && leavePage(null))
   }
 }
 
 /** For a press that opens a page once the answer is there. */
-export async function awaitPage<Answer>(answer: Promise<Answer>): Promise<Answer> {
+export async function awaitPage<Answer>(answer: Promise<Answer>, pathOf: PathOf<Answer>): Promise<Answer> {
   const end = awaitField(true)
   try {
-    return await leaveWith(answer)
+    return await leaveWith(answer, pathOf)
   } finally {
     // By then the page is open, and says itself whether there is more to wait for.
     setTimeout(end)
@@ -136,10 +157,10 @@ export function openAwaited(open: () => void): void {
 }
 
 /** Tells which page is open, or on its way, and what becomes of a text that was written for it and isn't taken. */
-export function noteOpenPage(path: string, keepText: (text: string) => void): void {
+export function noteOpenPage(path: string, keepText: (text: string, path: string) => void): void {
   if (path !== openPage) {
     if (!isLedOn) keepRest()
-    leavePage(false)
+    leavePage(null)
   }
   openPage = path
   keep = keepText
@@ -231,7 +252,7 @@ function focused({ target }: FocusEvent): void {
 
 function makePlace(): HTMLTextAreaElement {
   const place = document.createElement('textarea')
-  place.setAttribute(WAITING_PLACE, isPageLeft ? 'page' : '')
+  place.setAttribute(WAITING_PLACE, forNextPage ? 'page' : '')
   place.tabIndex = -1
   // Screen readers tell what goes on, and count no field more.
   place.role = 'group'
@@ -246,6 +267,9 @@ function makePlace(): HTMLTextAreaElement {
   document.addEventListener('pointerdown', () => (isLeft = true), true)
   // A press that leads into no other field leaves the keys waiting.
   document.addEventListener('click', () => awaited > 0 && setTimeout(settle), true)
-  addEventListener('pagehide', keepRest)
+  addEventListener('pagehide', () => {
+    keepRest()
+    if (forNextPage) keepFor(openPage, forNextPage)
+  })
   return place
 }

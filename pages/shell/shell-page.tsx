@@ -9,7 +9,7 @@ import { noteOpenPage, useAwaitedField } from '@/core/waiting-keys'
 import { cn } from '@/ui/cn'
 import { isMainSurfaceRoute } from '@/ui/page-layout'
 import { Spinner } from '@/ui/spinner'
-import { usePageDraftKey } from '@/workspace/draft-key'
+import { pageDraftKey } from '@/workspace/draft-key'
 import { settingsPath } from '@/workspace/settings-sections'
 import { useShell } from './actions/use-shell-actions'
 import { PageBoundary } from './page-boundary'
@@ -65,11 +65,12 @@ const RoutedPage = memo(function RoutedPage({ label }: ShellPageProps) {
   )
 })
 
+const keepForPage = (text: string, path: string) => keepUnsentText(pageDraftKey(path), text)
+
 /** What is written on the way to a page, and finds no field there, is kept with its conversation. */
 function useKeptKeys(path: string): void {
-  const draftKey = usePageDraftKey(path)
   // Before a field of the page takes the focus.
-  useLayoutEffect(() => noteOpenPage(path, (text) => keepUnsentText(draftKey, text)), [path, draftKey])
+  useLayoutEffect(() => noteOpenPage(path, keepForPage), [path])
 }
 
 /** The sections of the settings are one page: what was typed in one is still there after a look at another. */

@@ -142,7 +142,7 @@ function Actions({ userId }: { userId: string }) {
   const { close } = useProfilePopover()
   const { running, failure, run } = useWork<'message' | 'jam'>()
   const message = async (isStillHere: () => boolean) => {
-    const { id } = await awaitPage(openDm([userId]))
+    const { id } = await awaitPage(openDm([userId]), ({ id }) => `/dms/${id}`)
     if (!isStillHere()) return
     openAwaited(() => {
       close()

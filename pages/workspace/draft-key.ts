@@ -1,4 +1,5 @@
 import { useAuth } from '@/core/accounts/auth-provider'
+import { authState } from '@/core/accounts/auth-state'
 import { userKeyOf } from '@/core/accounts/user-key'
 import { projectIdFromPath, ROUTES } from '@/core/paths'
 import { conversationDraftKey, newAgentDraftKey } from '@/core/stores/drafts'
@@ -27,9 +28,9 @@ const draftNameOfPage = (path: string): string | null => {
 export const homeDraftKey = (scopeId: string | null): string | null => newAgentDraftKey(scopeId, 'home')
 
 /** The same for the conversation that a path shows, also for one that doesn't exist yet. */
-export function usePageDraftKey(path: string): string | null {
-  const { activeWorkspaceId } = useAuth()
-  const key = useDraftKey(draftNameOfPage(path))
+export function pageDraftKey(path: string): string | null {
+  const { dbUser, activeWorkspaceId } = authState.getState()
+  const key = conversationDraftKey(userKeyOf(dbUser), activeWorkspaceId, draftNameOfPage(path))
   if (path === ROUTES.DASHBOARD) return homeDraftKey(activeWorkspaceId)
   const isNew = isNewThreadId(openConversation(path).threadId ?? undefined)
   return isNew ? newAgentDraftKey(activeWorkspaceId, projectIdFromPath(path)) : key

@@ -28,7 +28,7 @@ export function topicActions(shell: ShellNow) {
     const hasLeft = () => shownWorkspaceId() !== companyId
     showField(true)
     try {
-      const topic = await leaveWith(create(title))
+      const topic = await leaveWith(create(title), ({ id }) => `/topics/${id}`)
       if (hasLeft()) return
       const member_count = topic.member_count ?? 1
       listTopic({ ...topic, member_count })

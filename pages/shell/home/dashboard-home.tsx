@@ -143,7 +143,8 @@ export function DashboardHome() {
           placeholder="Describe a task, ask a question, or paste context to get started"
           orgUsers={orgUsers}
           mentionProjectId={projectId}
-          focusKey={projectId ?? 'home'}
+          // Whoever presses "Home" again means to write there.
+          focusKey={`${projectId}|${here.key}`}
           enableSkillSuggestions
           mentions={{ canvas: true }}
           modelType={modelType}

@@ -78,14 +78,14 @@ function SearchPalette({
   }
   const openMessage = async (hit: MessageHit) => {
     const isStillHere = stillHere()
-    const path = await awaitPage(messagePath(hit, searchedText))
+    const path = await awaitPage(messagePath(hit, searchedText), (path) => path?.split('?')[0] ?? null)
     if (isStillHere()) openAwaited(() => leaveFor(path))
   }
   const openUser = async ({ id }: UserHit) => {
     const isStillHere = stillHere()
     remember()
     try {
-      const dm = await awaitPage(openDm([id]))
+      const dm = await awaitPage(openDm([id]), (dm) => `/dms/${dm.id}`)
       if (!isStillHere()) return
       openAwaited(() => {
         onClose()
@@ -104,7 +104,7 @@ function SearchPalette({
   const meansFirst = () => !search.isAnswered && firstRow()?.ariaSelected !== 'false'
   const openFirst = async () => {
     const isStillHere = stillHere()
-    await awaitPage(search.awaitAnswer())
+    await awaitPage(search.awaitAnswer(), () => null)
     const first = firstRow()
     if (isStillHere()) openAwaited(() => first?.click())
   }
