@@ -1,5 +1,5 @@
 import type { JamTranscriptSegment } from '../endpoints/jams'
-import { isFilledText, isRecord, numberValue, textOf } from '../json-record'
+import { isFilledText, isRecord, numericValue, textOf } from '../json-record'
 import { lookUp } from '../look-up'
 import type { AgentThread, IsoTime, Jam, JamParticipant, Project, Topic } from '../records'
 import { soundProject, soundThread } from '../sound-records'
@@ -94,8 +94,8 @@ const OTHERS: Record<NoText<Told>, Read> = {
   meta: soundFields,
   participants: listOf(soundFields),
   user_ids: listOf(textOf),
-  participant_count: numberValue,
-  member_count: numberValue,
+  participant_count: numericValue,
+  member_count: numericValue,
   pending: flag,
   online: flag,
   is_final: flag,
