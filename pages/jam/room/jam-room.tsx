@@ -1,5 +1,11 @@
 /** A live call: the connection to its media room, and within it everything that shows or steers the call. */
-import { LiveKitRoom, RoomAudioRenderer, setLogLevel, StartAudio } from '@livekit/components-react'
+import {
+  LiveKitRoom,
+  RoomAudioRenderer,
+  setLogLevel,
+  StartAudio,
+  useRoomContext,
+} from '@livekit/components-react'
 import { type DisconnectReason, type RoomOptions, VideoPresets } from 'livekit-client'
 import { useCallback, useEffect } from 'react'
 import { linkOrigin } from '@/chat/place/message-links'
@@ -9,6 +15,7 @@ import { pathInCompany } from '@/core/paths'
 import type { Jam, JamParticipant } from '@/core/records'
 import { useDarkWindow } from '@/core/theme/theme-mode'
 import { useLatest } from '@/core/use-latest'
+import { useWindowEvent } from '@/core/use-window-event'
 import { buttonClass } from '@/ui/button'
 import { cn } from '@/ui/cn'
 import { JamBackgroundEffectsProvider } from '../backgrounds/background-effects'
@@ -34,6 +41,7 @@ const FRAMES_PER_SECOND = 24
 const jamRoomOptions: RoomOptions = {
   adaptiveStream: false,
   dynacast: false,
+  disconnectOnPageLeave: false, // `LeaveWithPage` does it
   publishDefaults: { videoCodec: 'vp8', backupCodec: false, simulcast: false, dtx: false, red: false },
   videoCaptureDefaults: {
     resolution: { ...VideoPresets.h360.resolution, frameRate: FRAMES_PER_SECOND },
@@ -98,6 +106,16 @@ function useDevicesWithinCall(): void {
   }, [])
 }
 
+/**
+ * The media client would leave as soon as another load begins. A page that still waits for that would hear that its call
+ * is over, and close the window.
+ */
+function LeaveWithPage() {
+  const room = useRoomContext()
+  useWindowEvent('pagehide', () => void room.disconnect())
+  return null
+}
+
 export function JamRoom({
   join: { jam, livekit },
   participants,
@@ -141,6 +159,7 @@ export function JamRoom({
             onError={reportRoomError}
             className="flex min-h-0 flex-1 flex-col"
           >
+            <LeaveWithPage />
             <OwnMicrophone jamId={jam.id} />
             <JamSelfViewProvider>
               <JamBackgroundEffectsProvider>
