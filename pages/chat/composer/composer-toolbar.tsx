@@ -114,7 +114,12 @@ export const ComposerToolbar = memo((props: ComposerToolbarProps) => {
           target.value = ''
         }}
       />
-      {props.leading && <div className="flex items-center @max-[32rem]/composer:w-full">{props.leading}</div>}
+      {props.leading && (
+        // While it loads, nobody knows yet where the buttons behind it will stand.
+        <div className="flex items-center has-[output]:[&~button]:invisible @max-[32rem]/composer:w-full">
+          {props.leading}
+        </div>
+      )}
       <Menu
         side="top"
         trigger={

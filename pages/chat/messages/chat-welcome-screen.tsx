@@ -46,7 +46,7 @@ export function ChatWelcomeScreen({
         </span>
       )}
       <h2 className="text-xl font-semibold">{isDm ? title : 'What can I help with?'}</h2>
-      <p className="text-base text-muted-foreground">{subtitle ?? beginning}</p>
+      <p className="min-h-lh text-base text-muted-foreground">{subtitle ?? beginning}</p>
       {!isDm && children}
       {!isDm && onSuggestedPromptClick && suggestedPrompts.length > 0 && (
         <div className="flex max-w-2xl flex-wrap justify-center gap-2 pt-2">

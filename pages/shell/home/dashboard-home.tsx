@@ -126,7 +126,14 @@ export function DashboardHome() {
         <HomeSetupCards />
         <ChatWelcomeScreen
           title="Home"
-          subtitle={project && `Your first message starts an agent in ${project.name}.`}
+          // Until it is known where, the line is empty: other words would have to move for these.
+          subtitle={
+            project
+              ? `Your first message starts an agent in ${project.name}.`
+              : projectsQuery.isLoading
+                ? ''
+                : undefined
+          }
           className="min-h-fit justify-start pt-[14vh] pb-4 short:pt-4 short:[&>:not(h2,section)]:hidden"
         >
           <NeedsYou />
