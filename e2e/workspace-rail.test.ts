@@ -93,3 +93,17 @@ it('offers an expired account for a new sign-in, and leaves the other one alone'
   await signIn(page, mina!)
   await tile(page, 'Harbor Supply (active workspace)').waitFor()
 })
+
+it('keeps what was written on the way to a channel in the workspace of that channel', async () => {
+  const page = await enterAll(['Harbor Supply'])
+  await page.route(/\/assets\/conversation-page-/, () => {})
+  await page.reload()
+  await page.getByTitle('launch', { exact: true }).click()
+  await page.waitForURL(/\/topics\//)
+  await page.keyboard.type('For Northwind')
+  const northwind = new URL(page.url()).searchParams.get('company')
+  await tile(page, 'Harbor Supply').click()
+  const keys = () =>
+    page.evaluate(() => Object.keys(localStorage).filter((key) => localStorage[key] === 'For Northwind'))
+  await expect.poll(keys).toEqual([expect.stringContaining(`:${northwind}:topic:`)])
+})

@@ -54,6 +54,12 @@ function keepFor(path: string, texts: string[]): void {
   if (text) keep(text, path)
 }
 
+/** The workspace of the open page is being left, or the window closes. */
+export function keepAll(): void {
+  keepRest()
+  if (forNextPage) keepFor(openPage, forNextPage)
+}
+
 /** What has the focus, or had it before its keys began to wait. */
 export const focusedElement = (): Element | null => (hasFocus() ? before.element : document.activeElement)
 
@@ -267,9 +273,6 @@ function makePlace(): HTMLTextAreaElement {
   document.addEventListener('pointerdown', () => (isLeft = true), true)
   // A press that leads into no other field leaves the keys waiting.
   document.addEventListener('click', () => awaited > 0 && setTimeout(settle), true)
-  addEventListener('pagehide', () => {
-    keepRest()
-    if (forNextPage) keepFor(openPage, forNextPage)
-  })
+  addEventListener('pagehide', keepAll)
   return place
 }

@@ -1,11 +1,12 @@
-import { memo, useContext, useDeferredValue, useLayoutEffect } from 'react'
+import { memo, useContext, useDeferredValue, useEffect, useLayoutEffect } from 'react'
 import { UNSAFE_LocationContext as LocationContext, useLocation, useOutlet } from 'react-router'
 import { useAuth } from '@/core/accounts/auth-provider'
+import { onWorkspaceSwitch } from '@/core/accounts/switching'
 import type { DashboardOutletContext } from '@/workspace/outlet-context'
 import { PageMeta, withTitleSuffix } from '@/core/page-meta'
 import { isFullHeightPagePath, ROUTES } from '@/core/paths'
 import { keepUnsentText } from '@/core/stores/drafts'
-import { noteOpenPage, useAwaitedField } from '@/core/waiting-keys'
+import { keepAll, noteOpenPage, useAwaitedField } from '@/core/waiting-keys'
 import { cn } from '@/ui/cn'
 import { isMainSurfaceRoute } from '@/ui/page-layout'
 import { Spinner } from '@/ui/spinner'
@@ -71,6 +72,7 @@ const keepForPage = (text: string, path: string) => keepUnsentText(pageDraftKey(
 function useKeptKeys(path: string): void {
   // Before a field of the page takes the focus.
   useLayoutEffect(() => noteOpenPage(path, keepForPage), [path])
+  useEffect(() => onWorkspaceSwitch(keepAll), [])
 }
 
 /** The sections of the settings are one page: what was typed in one is still there after a look at another. */
