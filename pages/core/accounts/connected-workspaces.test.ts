@@ -1,5 +1,5 @@
 // @vitest-environment happy-dom
-import { beforeEach, describe, expect, it } from 'vitest'
+import { beforeEach, describe, expect, it, vi } from 'vitest'
 import {
   connectWorkspaceId,
   pickActiveWorkspace,
@@ -33,6 +33,14 @@ describe('the connected workspaces of an account', () => {
     if (stored) localStorage.setItem('orvel_connected_workspace_ids:ada', JSON.stringify(stored))
     expect(reconcileConnectedWorkspaces('ada', memberships, mode)).toEqual(expected)
     expect(readConnectedWorkspaceIds('ada')).toEqual(expected)
+  })
+
+  it('stay as another window has just chosen them, while this one still reads the former list', () => {
+    localStorage.setItem('orvel_connected_workspace_ids:ada', '["b"]')
+    const reading = vi.spyOn(localStorage, 'getItem').mockReturnValue('[]')
+    expect(reconcileConnectedWorkspaces('ada', ['a', 'b'], 'bootstrap')).toEqual([])
+    reading.mockRestore()
+    expect(readConnectedWorkspaceIds('ada')).toEqual(['b'])
   })
 
   it.each([

@@ -87,7 +87,8 @@ export function reconcileConnectedWorkspaces(
   const isChosen = isFresh ? kept.length > 0 : stored !== null
   const unchosen = isFresh && workspaceIds.length > 1 ? [] : [...workspaceIds]
   const connected = isChosen ? kept : unchosen
-  writeConnectedWorkspaceIds(sessionId, connected)
+  // Another window may have stored its user's choice this moment, which this one doesn't see yet.
+  if (String(connected) !== String(stored)) writeConnectedWorkspaceIds(sessionId, connected)
   return connected
 }
 
