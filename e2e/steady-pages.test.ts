@@ -89,14 +89,15 @@ interface LayoutShift extends PerformanceEntry {
 /** A window that learns one thing after the other, and draws each before the next comes. */
 async function openWindow() {
   const page = await app.enter()
-  const held: { place: string; answer: () => Promise<unknown> }[] = []
+  const held: { place: string; isAccount: boolean; answer: () => Promise<unknown> }[] = []
   await page.addInitScript(watchMoves, TOLERATED_PX)
   await page.route(/\/api\//, (route) => {
     const request = route.request()
     const place = createHash('md5').update(`${SEED} ${request.method()} ${request.url()}`).digest('hex')
     const isAskedForLosses = request.url().endsWith('/logs/_status')
     const answer = () => (isAskedForLosses ? route.fulfill({ json: LOSSES }) : route.continue())
-    held.push({ place, answer: () => answer().catch(() => {}) })
+    const isAccount = request.url().includes('/api/auth/')
+    held.push({ place, isAccount, answer: () => answer().catch(() => {}) })
   })
   const draw = () =>
     page
@@ -105,8 +106,13 @@ async function openWindow() {
   const hasCome = () => page.evaluate(() => document.querySelector('main') !== null).catch(() => false)
   const answerAll = async () => {
     let last = Date.now()
-    while (Date.now() - last < QUIET_MS || !(await hasCome())) {
-      const next = held.toSorted((a, b) => a.place.localeCompare(b.place))[0]
+    while (Date.now() - last < QUIET_MS) {
+      // What has come before anything shows moves nothing: until then only the account is told.
+      const isThere = await hasCome()
+      if (!isThere) last = Date.now()
+      const next = held
+        .filter(({ isAccount }) => isThere || isAccount)
+        .toSorted((a, b) => a.place.localeCompare(b.place))[0]
       if (next) {
         held.splice(held.indexOf(next), 1)
         await next.answer()

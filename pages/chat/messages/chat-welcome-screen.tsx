@@ -5,6 +5,7 @@ import { cn } from '@/ui/cn'
 
 interface ChatWelcomeScreenProps {
   title: string
+  /** Empty until it is known what it names; what is suggested shows with it. */
   subtitle?: string | undefined
   icon?: ReactNode
   suggestedPrompts?: readonly string[]
@@ -49,7 +50,9 @@ export function ChatWelcomeScreen({
       <p className="min-h-lh text-base text-muted-foreground">{subtitle ?? beginning}</p>
       {!isDm && children}
       {!isDm && onSuggestedPromptClick && suggestedPrompts.length > 0 && (
-        <div className="flex max-w-2xl flex-wrap justify-center gap-2 pt-2">
+        <div
+          className={cn('flex max-w-2xl flex-wrap justify-center gap-2 pt-2', subtitle === '' && 'invisible')}
+        >
           {suggestedPrompts.map((prompt) => (
             <Button
               key={prompt}

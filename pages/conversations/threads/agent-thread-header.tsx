@@ -1,5 +1,6 @@
 import { GitBranch, ScrollText, Settings2 } from 'lucide-react'
 import type { ReactNode } from 'react'
+import { useProjects } from '@/core/data/shared-lists'
 import type { AgentThread, Project } from '@/core/records'
 import { DEFAULT_THREAD_TITLE, isPlaceholderThreadTitle, threadDisplayTitle } from '@/core/threads'
 import { AgentStatusGlyph } from '@/projects/agent-status-glyph'
@@ -34,36 +35,41 @@ export function AgentThreadHeader({
   children,
 }: AgentThreadHeaderProps) {
   const { openProjectSettings } = useDashboardOutletContext()
+  const { isLoading } = useProjects()
+  /** Its name will stand before the thread's. */
+  const isProjectAwaited = !project && isLoading
   const title = thread ? threadDisplayTitle(thread.title) : DEFAULT_THREAD_TITLE
   const about = thread?.description || (project ? `Agent in ${project.name}` : 'Agent conversation')
   return (
     <TopBar>
       {project && <ProjectName project={project} />}
-      <AgentStatusGlyph {...(thread && { thread })} />
-      <h1
-        title={about}
-        className={cn(
-          'min-w-12 truncate',
-          headerTitleClass,
-          isPlaceholderThreadTitle(thread?.title) && 'font-normal text-muted-foreground',
-        )}
-      >
-        {title}
-      </h1>
-      {agentType && (
-        <Badge tone={agentType === 'local' ? 'success' : 'neutral'} className="@max-xl:hidden">
-          {agentType === 'local' ? 'Local' : 'Cloud'}
-        </Badge>
-      )}
-      {project?.file_system_type === 'git' && (branchName || reusedSessionId) && (
-        <span
-          title={branchName || `Reuse worktree ${reusedSessionId}`}
-          className="flex max-w-36 shrink-0 items-center gap-1 text-sm text-muted-foreground @max-4xl:hidden [&_.lucide]:size-3.5"
+      <div className={cn('contents', isProjectAwaited && 'invisible')}>
+        <AgentStatusGlyph {...(thread && { thread })} />
+        <h1
+          title={about}
+          className={cn(
+            'min-w-12 truncate',
+            headerTitleClass,
+            isPlaceholderThreadTitle(thread?.title) && 'font-normal text-muted-foreground',
+          )}
         >
-          <GitBranch />
-          <span className="truncate">{branchName || `worktree ${reusedSessionId?.slice(0, 8)}`}</span>
-        </span>
-      )}
+          {title}
+        </h1>
+        {agentType && (
+          <Badge tone={agentType === 'local' ? 'success' : 'neutral'} className="@max-xl:hidden">
+            {agentType === 'local' ? 'Local' : 'Cloud'}
+          </Badge>
+        )}
+        {project?.file_system_type === 'git' && (branchName || reusedSessionId) && (
+          <span
+            title={branchName || `Reuse worktree ${reusedSessionId}`}
+            className="flex max-w-36 shrink-0 items-center gap-1 text-sm text-muted-foreground @max-4xl:hidden [&_.lucide]:size-3.5"
+          >
+            <GitBranch />
+            <span className="truncate">{branchName || `worktree ${reusedSessionId?.slice(0, 8)}`}</span>
+          </span>
+        )}
+      </div>
       {/* What is still to come stands at the beginning of the rest, where it moves nothing. */}
       <span className="ml-auto" />
       {children}

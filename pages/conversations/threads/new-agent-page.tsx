@@ -2,6 +2,7 @@ import { useEffect, useState } from 'react'
 import { useLocation, useNavigate } from 'react-router'
 import { artifactThreadKey } from '@/core/artifacts'
 import { useAuth } from '@/core/accounts/auth-provider'
+import { useProjects } from '@/core/data/shared-lists'
 import { isDesktopApp } from '@/core/desktop/bridge'
 import { isRecord } from '@/core/json-record'
 import { messageOf } from '@/core/message-of'
@@ -53,6 +54,7 @@ export function NewAgentPage({ projectId }: { projectId: string }) {
   const { pathname, search, state } = useLocation()
   const { activeWorkspaceId: companyId } = useAuth()
   const { project, error } = useOpenedProject(projectId)
+  const { isLoading } = useProjects()
   const draftKey = newAgentDraftKey(companyId, projectId)
   usePrefill(projectId, draftKey)
   const reuse = readSessionReuseRequest(projectId, new URLSearchParams(search), state)
@@ -154,6 +156,7 @@ export function NewAgentPage({ projectId }: { projectId: string }) {
           draftKey={draftKey}
           onSend={createAgent}
           {...agentGreeting(null, project)}
+          {...(!project && isLoading && { emptySubtitle: '' })}
           composer={{
             placeholder: 'What should we do?',
             focusKey: `${projectId}/${NEW_THREAD_ID}`,

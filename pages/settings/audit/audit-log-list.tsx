@@ -45,6 +45,8 @@ export function AuditLogList({ log, emptyText, children }: AuditLogListProps) {
         query={query}
         name={log.name}
         failure={`Failed to load ${log.name}`}
+        // What the pipeline has to say comes above, and would push the placeholder down.
+        loading={log.pipeline.isAwaited ? null : undefined}
         items={rows}
         empty={
           <SettingsCard className="px-4 py-10 text-center text-muted-foreground">
