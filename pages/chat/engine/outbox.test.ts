@@ -1,7 +1,9 @@
 // @vitest-environment happy-dom
 import { expect, test, vi } from 'vitest'
+import { uuid } from './message/testing'
 import { Outbox } from './outbox'
 import { userRow } from './outgoing-messages'
+import { findCopies } from './rows/written-messages'
 
 test('the second of two equal messages waits until this window has read what another one has seen arrive', async () => {
   const outbox = new Outbox('unsent')
@@ -16,4 +18,18 @@ test('the second of two equal messages waits until this window has read what ano
   expect(take()).toEqual([])
   outbox.noteRead()
   expect(take()).toEqual(['second'])
+})
+
+test('a message that was there is no copy of a later one, whatever time it takes when the agent begins', async () => {
+  const outbox = new Outbox(null)
+  const typed = userRow({ workerId: 'main' }, { text: 'ok', status: 'processing' })
+  const there = { ...typed, id: uuid(1), clientId: undefined }
+  // The user's clock, by which it has begun here, is two hours behind the service's.
+  const serviceTime = Date.now() + 7_200_000
+  outbox.see([there], serviceTime)
+  outbox.add(typed, { type: 'message', content: 'ok', request_id: 'again' })
+  await vi.waitFor(() => expect(outbox.take(1, true)).toHaveLength(1))
+  const isFound = (id: string) =>
+    findCopies([{ ...there, id, timestamp: new Date(serviceTime) }], outbox.all).length > 0
+  expect([uuid(1), uuid(2)].map(isFound)).toEqual([false, true])
 })

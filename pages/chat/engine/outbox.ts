@@ -65,8 +65,8 @@ export class Outbox extends Subscribable {
 
   /** Letters of what another window has seen arrive, until this page has read the stored messages, too. */
   private readonly unseen = new Map<string, string>()
-  /** People's stored messages with their times, as far as any screen of this page has shown them. */
-  private readonly seen = new Map<string, number>()
+  /** People's stored messages, as far as any screen of this page has shown them. */
+  private readonly seen = new Set<string>()
   /** The latest time that the service has named. */
   private serviceTime = 0
 
@@ -177,12 +177,11 @@ export class Outbox extends Subscribable {
   /** None of these can be what goes out later. */
   see(messages: readonly ChatMessage[], serviceTime: number): void {
     this.serviceTime = Math.max(this.serviceTime, serviceTime)
-    for (const row of messages) if (row.isUser && !isLocalEcho(row)) this.seen.set(row.id, +row.timestamp)
+    for (const row of messages) if (row.isUser && !isLocalEcho(row)) this.seen.add(row.id)
   }
 
   private get now(): Moment {
-    const time = Math.max(0, this.serviceTime - CLOCKS_APART)
-    return { time, ids: [...this.seen].filter(([, at]) => at >= time).map(([id]) => id) }
+    return { time: Math.max(0, this.serviceTime - CLOCKS_APART), ids: [...this.seen] }
   }
 
   /**

@@ -25,7 +25,7 @@ export interface WrittenMessage {
 export interface Moment {
   /** Nothing that is stored later is older. */
   time: number
-  /** People's messages since that time that were there already. */
+  /** People's messages that were there already. Their times may still change: as soon as the agent begins with them. */
   ids: readonly string[]
 }
 
