@@ -9,6 +9,7 @@ import {
   isToolCallWaiting,
 } from '../message/message-status'
 import { isOpenPolicyStatus } from '../message/policy'
+import { mapChanged } from '@/core/map-changed'
 import { isUuid } from '@/core/uuid'
 import type { ChatMessage } from '../message/chat-message'
 import { withContentOf } from '../message/row-members'
@@ -157,17 +158,26 @@ function patchRow(messages: ChatMessage[], row: ChatMessage, patch: Partial<Chat
   return next.in_reply_to === row.in_reply_to ? all : answersLast(all)
 }
 
+/** An agent writes one message after the other: with the next it has ended the one before, though nobody has told. */
+const endNamedAnswers = (messages: ChatMessage[]): ChatMessage[] =>
+  mapChanged(messages, (row) =>
+    row.isStreaming && isTurnRow(row) && isUuid(row.id)
+      ? { ...row, isStreaming: false, status: 'done' }
+      : row,
+  )
+
 /** Changes the row of the agent's message, which is made when there is none. */
 export function upsertAssistantRow(
-  messages: ChatMessage[],
+  listed: ChatMessage[],
   id: string,
   worker: Worker,
   patch: Partial<ChatMessage>,
   now = Date.now(),
 ): ChatMessage[] {
-  const row = messages.findLast((candidate) => candidate.id === id)
-  if (row?.isUser) return messages
-  if (row) return collapseDuplicateAssistantRows(patchRow(messages, row, patch))
+  const row = listed.findLast((candidate) => candidate.id === id)
+  if (row?.isUser) return listed
+  if (row) return collapseDuplicateAssistantRows(patchRow(listed, row, patch))
+  const messages = endNamedAnswers(listed)
   const running = findAssistantRowForRun(messages, id)
   if (running) return collapseDuplicateAssistantRows(patchRow(messages, running, { ...patch, id }))
 

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { ChatMessage, ToolCallPolicy } from '../message/chat-message'
 import { wordsSoFar } from './narration'
-import { applyMessageStatus, settleOnRunStatus } from './row-changes'
+import { applyMessageStatus, settleOnRunStatus, upsertStreamingText } from './row-changes'
 import { applyProgressEvent, applyProgressEvents } from './progress-reducer'
 import type { ProgressEvent } from './stream-events'
 import { uuid } from '../message/testing'
@@ -48,6 +48,16 @@ const trace = ({ agentTrace = [] }: ChatMessage) =>
 test('pieces go on, whole texts take each other’s place', () => {
   expect(fold([question()], said('Hel'), said('lo'))[1]!.message).toBe('Hello')
   expect(fold([question()], said('Hel', false), said('Hello', false))[1]!.message).toBe('Hello')
+})
+
+test('the next answer takes nothing from one whose end nobody has told', () => {
+  const rows = [question(), answer({ message: 'One, and more.' })]
+  const told = fold(rows, { ...said('Two.'), message_id: OTHER })
+  for (const next of [told, upsertStreamingText(rows, OTHER, 'Two.', WORKER)])
+    expect(next.slice(1).map(({ id, message, isStreaming }) => [id, message, isStreaming])).toEqual([
+      [ANSWER, 'One, and more.', false],
+      [OTHER, 'Two.', true],
+    ])
 })
 
 test('what is said before a tool becomes a step, and what is said after it is the answer', () => {

@@ -176,10 +176,9 @@ export function upsertStreamingText(
   worker: Worker,
 ): ChatMessage[] {
   const cleaned = cleanAgentText(text)
-  const row = messages.findLast((message) => message.id === id) ?? findAssistantRowForRun(messages, id)
-  const shown = row?.message ?? ''
-  const message = shown.length > cleaned.length ? shown : cleaned
-  return upsertAssistantRow(messages, id, worker, { message, isStreaming: true })
+  return changeMessage(upsertAssistantRow(messages, id, worker, { isStreaming: true }), id, (row) =>
+    row.message.length >= cleaned.length ? row : { ...row, message: cleaned },
+  )
 }
 
 export const upsertStreamingTrace = (
