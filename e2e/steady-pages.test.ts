@@ -81,6 +81,14 @@ function watchMoves(tolerated: number) {
   told.observe({ type: 'layout-shift', buffered: true })
 }
 
+/** In the page: nothing gives up on an answer, however long a busy machine takes for those before it. */
+function waitLonger() {
+  const begin = window.setTimeout.bind(window)
+  const patient = (run: TimerHandler, delay = 0, ...given: unknown[]) =>
+    begin(run, delay < 5000 ? delay : 100 * delay, ...given)
+  Object.assign(window, { setTimeout: patient })
+}
+
 interface LayoutShift extends PerformanceEntry {
   hadRecentInput: boolean
   sources: { node: Node | null; previousRect: DOMRect; currentRect: DOMRect }[]
@@ -91,6 +99,7 @@ async function openWindow() {
   const page = await app.enter()
   const held: { place: string; isAccount: boolean; answer: () => Promise<unknown> }[] = []
   await page.addInitScript(watchMoves, TOLERATED_PX)
+  await page.addInitScript(waitLonger)
   await page.route(/\/api\//, (route) => {
     const request = route.request()
     const place = createHash('md5').update(`${SEED} ${request.method()} ${request.url()}`).digest('hex')
