@@ -1,10 +1,5 @@
-import { type ReactNode, Suspense, useEffect, useState } from 'react'
-import { later } from '@/ui/later'
-
-const InboxConnection = later(() => import('./inbox-connection'), 'InboxConnection', {
-  isExpected: false,
-  frame: () => null,
-})
+import { type ComponentType, type ReactNode, useEffect, useState } from 'react'
+import { untilFetched } from '@/core/until-fetched'
 
 /** Begins when the page has something to show: nothing on it waits for the inbox. */
 const whenIdle = (work: () => void): (() => void) => {
@@ -18,16 +13,20 @@ const whenIdle = (work: () => void): (() => void) => {
 
 /** Keeps the notification inbox of the signed-in user open beside the workspace's pages. */
 export function NovuNotificationProvider({ children }: { children: ReactNode }) {
-  const [isIdle, setIsIdle] = useState(false)
-  useEffect(() => whenIdle(() => setIsIdle(true)), [])
+  const [Connection, setConnection] = useState<ComponentType>()
+  useEffect(
+    () =>
+      whenIdle(() => {
+        void untilFetched(() => import('./inbox-connection')).then(({ InboxConnection }) =>
+          setConnection(() => InboxConnection),
+        )
+      }),
+    [],
+  )
   return (
     <>
       {children}
-      {isIdle && (
-        <Suspense>
-          <InboxConnection />
-        </Suspense>
-      )}
+      {Connection && <Connection />}
     </>
   )
 }
