@@ -1231,6 +1231,23 @@ test('a message that a page of the history holds twice shows once', async () => 
   expect(texts(await open())).toEqual(['Message 1', 'Message 2'])
 })
 
+test.each([
+  ['named, and still typed out', { id: uuid(2) }, 50],
+  ['unnamed, and typed out', {}, 2000],
+])('an answer told whole keeps its words when the next one begins: %s', async (_case, name, time) => {
+  backend.connect()
+  const engine = await open()
+  const content = 'Some words. '.repeat(50).trim()
+  backend.tell({ type: 'message', data: { ...name, role: 'assistant', content } })
+  await pass(time)
+  backend.tellAgent('agent_start', { message_id: uuid(4) })
+  await pass(2000)
+  expect(shown(engine).map(({ message, isStreaming }) => [message, isStreaming])).toEqual([
+    [content, false],
+    ['', true],
+  ])
+})
+
 test('an answer that is typed out and ends meanwhile stands whole from then on', async () => {
   backend.connect()
   const engine = await open()

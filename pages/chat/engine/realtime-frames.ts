@@ -350,7 +350,7 @@ function showAnswer(parts: EngineParts, answer: ChatMessage): void {
     thinkingStartTime: Date.now(),
   }
   core.setMessages((messages) => [...messages, row])
-  typeOut.typeOutMessage(id, text, core.setMessages, core.worker, finish)
+  typeOut.typeOutMessage(id, text, core.setMessages, finish)
 }
 
 function takeMessage(parts: EngineParts, message: Fields): void {

@@ -34,9 +34,9 @@ export const isSettledRow = (row: ChatMessage): boolean =>
   row.status !== 'paused' &&
   (isFinished(row.status) || row.message.trim() !== '')
 
-/** The backend has named it and it is finished: a message of its own, which no other row may swallow. */
+/** The backend has told of it and it is finished: a message of its own, which no other row may swallow. */
 const isStoredReply = (row: ChatMessage): boolean =>
-  isSettledRow(row) && row.status !== 'processing' && isUuid(row.id)
+  isSettledRow(row) && row.status !== 'processing' && !isPlaceholderId(row.id)
 
 /** Whatever still comes of its turn is late: only an open tool call can take a finished turn up again. */
 export const isOver = (row: ChatMessage): boolean =>

@@ -217,13 +217,7 @@ test('a whole answer is written out letter by letter, and settles', () => {
   vi.useFakeTimers()
   let rows = [row({ isStreaming: true })]
   const onDone = vi.fn()
-  createTypeOut().typeOutMessage(
-    uuid(1),
-    'x'.repeat(30),
-    (update) => (rows = update(rows)),
-    { workerId: 'main', workerName: ME },
-    onDone,
-  )
+  createTypeOut().typeOutMessage(uuid(1), 'x'.repeat(30), (update) => (rows = update(rows)), onDone)
   const lengths = [16, 32, 48].map((time) => {
     vi.advanceTimersByTime(16)
     return [time, rows[0]!.message.length, rows[0]!.isStreaming]

@@ -1,4 +1,3 @@
-import type { Worker } from './assistant-rows'
 import type { ChatMessage } from '../message/chat-message'
 import { changeMessage } from '../message/message-edits'
 import { settleStreamedMessage } from './row-changes'
@@ -17,13 +16,7 @@ export function createTypeOut() {
     timers.delete(id)
   }
 
-  const typeOutMessage = (
-    id: string,
-    text: string,
-    update: ListUpdater,
-    worker: Worker,
-    onDone: () => void,
-  ): void => {
+  const typeOutMessage = (id: string, text: string, update: ListUpdater, onDone: () => void): void => {
     clearTypeOutTimers(id)
     const startedAt = Date.now()
     let shown = 0
@@ -33,19 +26,11 @@ export function createTypeOut() {
       shown = Math.max(shown + LETTERS_A_TICK, due)
       let isDone = shown >= text.length
       update((messages) => {
-        // Told whole in another way meanwhile, it doesn't begin again.
-        if (messages.findLast((row) => row.id === id)?.isStreaming === false) {
-          isDone = true
-          return messages
-        }
-        const typed = changeMessage(messages, id, (row) => ({
-          ...row,
-          ...worker,
-          message: text.slice(0, shown),
-          isStreaming: !isDone,
-          isUser: false,
-        }))
-        return isDone ? settleStreamedMessage(typed, id, text) : typed
+        // Whatever has ended it meanwhile, it was told whole.
+        isDone ||= messages.findLast((row) => row.id === id)?.isStreaming === false
+        return isDone
+          ? settleStreamedMessage(messages, id, text)
+          : changeMessage(messages, id, (row) => ({ ...row, message: text.slice(0, shown) }))
       })
       if (!isDone) return
       clearTypeOutTimers(id)
