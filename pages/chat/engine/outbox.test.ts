@@ -33,3 +33,17 @@ test('a message that was there is no copy of a later one, whatever time it takes
     findCopies([{ ...there, id, timestamp: new Date(serviceTime) }], outbox.all).length > 0
   expect([uuid(1), uuid(2)].map(isFound)).toEqual([false, true])
 })
+
+test('what was there when a message was written is no copy of it, also for a page that sends it without having read', async () => {
+  const typed = userRow({ workerId: 'main' }, { text: 'ok', status: 'processing' })
+  const there = { ...typed, id: uuid(1), clientId: undefined }
+  const writer = new Outbox('closed')
+  writer.see([there], 0)
+  writer.add(typed, { type: 'message', content: 'ok', request_id: 'again' })
+  const key = `closed:${typed.id}`
+  const kept = JSON.parse(localStorage.getItem(key)!) as object
+  localStorage.setItem(key, JSON.stringify({ ...kept, owner: 'a page that has ended' }))
+  const other = new Outbox('closed')
+  await vi.waitFor(() => expect(other.take(1, true)).toHaveLength(1))
+  expect(findCopies([there], other.all)).toEqual([])
+})

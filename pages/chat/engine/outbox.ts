@@ -3,7 +3,7 @@
  * its screen and the page, and all windows share it: whoever closes the application offline finds it again, and it
  * still goes out.
  */
-import { isRecord, numericValue, textOf } from '@/core/json-record'
+import { isFilledText, isRecord, numericValue, textOf } from '@/core/json-record'
 import { withLock } from '@/core/page-locks'
 import { readStoredRecord, storedKeys, tryToStore } from '@/core/page-storage'
 import { unsentKey } from '@/core/stores/drafts'
@@ -25,6 +25,8 @@ interface OutgoingMessage extends WrittenMessage {
   payload: MessageFrame | null
   /** The connection that it went out on: none while it waits, -1 where only the stored messages can tell. */
   epoch: number | undefined
+  /** People's stored messages that its writer's page had shown by then. */
+  seen: readonly string[]
   /** When it went out last, by the wall clock. */
   sentAt: number
   /** How many of the user's messages have come since that hold other words. */
@@ -65,7 +67,7 @@ export class Outbox extends Subscribable {
 
   /** Letters of what another window has seen arrive, until this page has read the stored messages, too. */
   private readonly unseen = new Map<string, string>()
-  /** People's stored messages, as far as any screen of this page has shown them. */
+  /** People's stored messages, as far as this page has shown them, or another one that has written something since. */
   private readonly seen = new Set<string>()
   /** The latest time that the service has named. */
   private serviceTime = 0
@@ -102,6 +104,8 @@ export class Outbox extends Subscribable {
       this.messages.delete(id)
       return
     }
+    const seen = Array.isArray(stored.seen) ? stored.seen.filter(isFilledText) : []
+    for (const message of seen) this.seen.add(message)
     const owner = textOf(stored.owner) ?? ''
     const times = numericValue(stored.times) ?? 0
     const timestamp = new Date(String(stored.row.timestamp))
@@ -113,6 +117,7 @@ export class Outbox extends Subscribable {
       times,
       others: numericValue(stored.others) ?? 0,
       copies: numericValue(stored.copies) ?? 0,
+      seen,
       owner,
       isStored: true,
     }
@@ -148,6 +153,7 @@ export class Outbox extends Subscribable {
       row,
       payload,
       epoch: isInDoubt ? IN_DOUBT : undefined,
+      seen: [...this.seen],
       sentAt: 0,
       times: 0,
       sentAfter: isInDoubt ? { time: 0, ids: [] } : undefined,
