@@ -27,9 +27,14 @@ async function openWindows(): Promise<{ own: Page; other: Page }> {
   return { own, other: await enter(await own.context().newPage(), mina, 'Harbor Supply') }
 }
 
-/** Who works in a window, and where, as the service hears it: by what the window asks when it is looked at again. */
+/**
+ * Who works in a window, and where, as the service hears it: by what the window asks when it is looked at again.
+ * What it asks for its list of accounts goes out in the name of each, and for no workspace.
+ */
 async function placeOf(page: Page): Promise<string> {
-  const asked = page.waitForRequest((request) => request.url().endsWith('/auth/me'))
+  const asked = page.waitForRequest(
+    (request) => request.url().endsWith('/auth/me') && 'x-orvel-company-id' in request.headers(),
+  )
   await page.evaluate(() => dispatchEvent(new Event('online')))
   const headers = await (await asked).allHeaders()
   const { authorization = '', 'x-orvel-company-id': company } = headers
