@@ -32,6 +32,7 @@ const parts = [
   script('electron.js', 'host/start-electron.ts'),
   script('preload-electron.cjs', 'host/preload-electron.ts', { format: 'cjs' }),
   script('practice.js', 'practice/workspace/server.ts'),
+  script('surroundings.js', 'practice/workspace/surroundings.ts'),
   script('agent.js', 'practice/agent/main.ts'),
   script('chrome-host.js', 'practice/chrome-host/main.ts'),
   {

@@ -15,6 +15,7 @@ import { run, Stop } from './stop.mjs'
 const PORT = 3001
 const pagesUrl = `http://localhost:${PORT}`
 
+const PRACTICE_PARTS = ['surroundings.js', 'practice.js']
 const AGENT_PARTS = ['agent.js', 'chrome-host.js', 'resources']
 
 const mode = process.argv[2] ?? 'start'
@@ -39,13 +40,15 @@ async function start() {
   const service = process.env.ORVEL_API_BASE && (await requireService(process.env.ORVEL_API_BASE))
   ensurePackages()
   const host = hasDisplay() || isHeadless ? findHost() : null
-  await buildStale([...(isDev ? [] : ['pages']), ...(service ? [] : ['practice.js']), ...(host?.parts ?? [])])
-  const practice = service ? null : await startPractice()
-  // The host takes longer to open its window than the page server to start, so neither waits for the other.
-  const opening = host
-    ? startHost(host, practice)
-    : 'there is no display here, so the pages are in the browser only'
+  const pageParts = isDev ? [] : ['pages']
+  await buildStale([...pageParts, ...(service ? [] : PRACTICE_PARTS), ...(host?.parts ?? [])])
   stopOnSignals()
+  const prepared = service ? null : await preparePractice()
+  // The host takes longer to open its window than all servers to start, so neither waits for the other.
+  const opening = host
+    ? startHost(host, prepared)
+    : 'there is no display here, so the pages are in the browser only'
+  const practice = prepared && (await prepared.start())
   await servePages(port, service || practice.url)
   // The page server listens too, and would end this script before the application has ended.
   stopOnSignals()
@@ -105,11 +108,19 @@ async function takePort() {
   }
 }
 
-async function startPractice() {
-  const { startPracticeWorkspace } = await import('../build/practice.js')
-  const practice = await startPracticeWorkspace({ pagesUrl, log: (line) => console.log(`  ${line}`) })
-  endings.push(() => practice.close())
-  return practice
+/** A host can start with what stands around the practice workspace, which loads meanwhile. */
+async function preparePractice() {
+  const { createSurroundings } = await import('../build/surroundings.js')
+  const surroundings = await createSurroundings()
+  let running = surroundings
+  endings.push(() => running.close())
+  const start = async () => {
+    const { startPracticeWorkspace } = await import('../build/practice.js')
+    const log = (line) => console.log(`  ${line}`)
+    running = await startPracticeWorkspace({ surroundings, pagesUrl, log })
+    return running
+  }
+  return { agentSettings: surroundings.agentSettings, start }
 }
 
 async function requireService(address) {

@@ -1,10 +1,8 @@
 /** The practice workspace: a small workspace service in memory, on loopback alone. */
-import { createServer } from 'node:http'
 import type { IncomingMessage } from 'node:http'
-import type { AddressInfo } from 'node:net'
 import { setTimeout as wait } from 'node:timers/promises'
 
-import { answerRelease, driverSettings } from '@practice/driver/release'
+import { answerRelease } from '@practice/driver/release'
 import { answerSite } from '@practice/site/pages'
 
 import { letAppsGoOn } from './flows/app-events'
@@ -12,7 +10,6 @@ import { Refusal, Reply } from './http/call'
 import { failureReply, readPayload, writeReply } from './http/exchange'
 import { endConnectService, waitForVerdict } from './integrations/connect-service'
 import { endFlowRuns } from './flows/flow-runs'
-import { createGitRemotes } from './projects/git-remotes'
 import { createHub } from './hub'
 import { INBOX_SOCKET_PATH, inboxes } from './talks/inboxes'
 import { mediaRooms } from './talks/jams'
@@ -25,12 +22,13 @@ import { seedWorld } from './seed/seed'
 import { keepTime } from './schedules/timetable'
 import { userIdOfToken } from './people/tokens'
 import { endAllRuns } from './agents/turns'
+import { createSurroundings, type Surroundings } from './surroundings'
 import { createWorld } from './world'
 import type { World } from './world'
 
 export interface PracticeOptions {
-  /** A free one unless given. */
-  port?: number
+  /** Those that stand already, if any. */
+  surroundings?: Surroundings
   now?: () => Date
   /** Where the pages are served, for the links in mails. */
   pagesUrl?: string
@@ -44,12 +42,12 @@ export interface PracticeWorkspace {
   readonly port: number
   /** The service's origin: calls are at `/api`, levers at `/practice`. */
   readonly url: string
-  /** What the environment of a desktop host says, for its local agents and its git to work here. */
-  readonly agentSettings: Record<string, string>
+  readonly agentSettings: Surroundings['agentSettings']
   /** Two people who share some workspaces, for whoever wants to try them. */
   readonly sampleAccounts: { email: string; password: string }[]
   /** The present world; a reset replaces it. */
   readonly world: World
+  /** With its surroundings. */
   close(): Promise<void>
 }
 
@@ -58,11 +56,11 @@ const route = createRouter(Object.values(resources).flat())
 const CLOCK_MS = 1000
 
 export async function startPracticeWorkspace(options: PracticeOptions = {}): Promise<PracticeWorkspace> {
-  const { port = 0, now = () => new Date(), agentPace = 1, log = () => {} } = options
-  const { pagesUrl = 'http://localhost:3001' } = options
+  const { surroundings = await createSurroundings(), now = () => new Date(), agentPace = 1 } = options
+  const { pagesUrl = 'http://localhost:3001', log = () => {} } = options
+  const { port, gitRemotes, agentSettings } = surroundings
   const pause = (milliseconds: number, signal: AbortSignal) =>
     wait(milliseconds * agentPace, undefined, { signal, ref: false })
-  const gitRemotes = createGitRemotes()
   const newWorld = () => {
     const fresh = createWorld({ now, pause, pagesUrl, log, announce: hub, gitRemotes })
     seedWorld(fresh)
@@ -104,39 +102,29 @@ export async function startPracticeWorkspace(options: PracticeOptions = {}): Pro
     return result instanceof Reply ? result : new Reply(200, result)
   }
 
-  // On a busy machine, a connection that is given up early ends just as the next request is on its way.
-  const server = createServer({ keepAliveTimeout: 60_000 }, (request, response) => {
-    void answer(request)
-      .catch(failureReply)
-      .then((reply) => writeReply(response, reply))
-  })
-  server.on('upgrade', (request, socket, head) => {
-    if (request.url?.startsWith('/api/ws')) hub.upgrade(request, socket, head)
-    else if (request.url?.startsWith('/api/connect-service/')) waitForVerdict(world, request, socket, head)
-    else if (request.url?.startsWith(INBOX_SOCKET_PATH)) inboxes(world).upgrade(request, socket, head)
-    else if (request.url?.startsWith('/api/media/')) mediaRooms(world).upgrade(request, socket, head)
-    else socket.destroy()
-  })
-  await new Promise<void>((resolve, reject) => {
-    server.once('error', reject)
-    server.listen(port, '127.0.0.1', resolve)
+  surroundings.serve({
+    answer(request, response) {
+      void answer(request)
+        .catch(failureReply)
+        .then((reply) => writeReply(response, reply))
+    },
+    upgrade(request, socket, head) {
+      if (request.url?.startsWith('/api/ws')) hub.upgrade(request, socket, head)
+      else if (request.url?.startsWith('/api/connect-service/')) waitForVerdict(world, request, socket, head)
+      else if (request.url?.startsWith(INBOX_SOCKET_PATH)) inboxes(world).upgrade(request, socket, head)
+      else if (request.url?.startsWith('/api/media/')) mediaRooms(world).upgrade(request, socket, head)
+      else socket.destroy()
+    },
   })
   const clock = setInterval(() => {
     keepTime(world)
     letAppsGoOn(world)
   }, CLOCK_MS).unref()
-  const bound = (server.address() as AddressInfo).port
 
   return {
-    port: bound,
-    url: `http://127.0.0.1:${bound}`,
-    agentSettings: {
-      WORKSPACE_RPC_ADDR: `127.0.0.1:${bound}`,
-      AGENT_SECURE: 'false',
-      OPENAI_BASE_URL: `http://127.0.0.1:${bound}/api/model/v1`,
-      ...driverSettings(`http://127.0.0.1:${bound}/driver`),
-      ...(gitRemotes && { PATH: gitRemotes.searchPath }),
-    },
+    port,
+    url: `http://127.0.0.1:${port}`,
+    agentSettings,
     sampleAccounts: [people.yara, people.mina].map(({ email }) => ({ email, password: SAMPLE_PASSWORD })),
     get world() {
       return world
@@ -145,9 +133,7 @@ export async function startPracticeWorkspace(options: PracticeOptions = {}): Pro
       hub.close()
       clearInterval(clock)
       endWorld(world)
-      gitRemotes?.close()
-      server.closeAllConnections()
-      await new Promise((resolve) => server.close(resolve))
+      await surroundings.close()
     },
   }
 }
