@@ -35,4 +35,10 @@ test('whoever has picked a project goes on writing', async () => {
   await page.getByRole('option', { name: 'Hiring', exact: true }).waitFor()
   await page.keyboard.press('Escape')
   await expect.poll(() => picker.evaluate((element) => element === document.activeElement)).toBe(true)
+
+  await page.keyboard.press('Enter')
+  await page.getByRole('option', { name: 'Personal', exact: true }).press('Enter')
+  await expect.poll(hasFocus).toBe(true)
+  await page.keyboard.type('Plan')
+  await expect.poll(() => field.innerText()).toBe('Plan')
 })

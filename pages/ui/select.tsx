@@ -62,6 +62,10 @@ export function Select<Value extends string>({
           position="popper"
           sideOffset={4}
           collisionPadding={8}
+          onKeyDown={(event) => {
+            // Or the field that has the focus by then would begin a line.
+            if (event.key === 'Enter') event.preventDefault()
+          }}
           onCloseAutoFocus={(event) => {
             // What the choice led to may have taken the focus meanwhile.
             if (document.activeElement !== document.body) event.preventDefault()
