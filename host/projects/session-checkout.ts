@@ -99,14 +99,11 @@ async function prepareBranch(root: string, branch: string, access: GitOptions): 
     if (!isLocal) throw new Error(`branch '${branch}' not found on origin or locally`)
     return
   }
-  if (isLocal) {
-    const kept = await keepUnpublished(root, local, published)
-    await git(root, ['branch', '-f', branch, `origin/${branch}`], access).catch(async (error) => {
-      if (kept) await gitOk(root, ['branch', '-D', kept])
-      throw inUse(error, branch)
-    })
-  } else if (!(await gitOk(root, ['branch', '--track', branch, `origin/${branch}`], access)))
-    await git(root, ['branch', branch, `origin/${branch}`], access)
+  const kept = isLocal && (await keepUnpublished(root, local, published))
+  await git(root, ['branch', '-f', branch, `origin/${branch}`], access).catch(async (error) => {
+    if (kept) await gitOk(root, ['branch', '-D', kept])
+    throw inUse(error, branch)
+  })
 }
 
 /** Commits that the remote never had stay, on a branch of their own. Answers its name; none when there are none. */

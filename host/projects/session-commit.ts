@@ -38,19 +38,10 @@ async function commitAll(
   await git(worktree, ['add', '-A'])
   const { name, email } = resolveCommitAuthorIdentity(authorName, authorEmail)
   const message = commitMessage?.trim() || `orvel: update session ${sessionId.trim()}`
-  await git(
-    worktree,
-    [...commitIdentityArgs(name, email), 'commit', '-m', cutText(message, LONGEST_MESSAGE)],
-    {
-      withHooks: true,
-      env: {
-        GIT_AUTHOR_NAME: name,
-        GIT_AUTHOR_EMAIL: email,
-        GIT_COMMITTER_NAME: name,
-        GIT_COMMITTER_EMAIL: email,
-      },
-    },
-  ).catch(async (error) => {
+  const author = { GIT_AUTHOR_NAME: name, GIT_AUTHOR_EMAIL: email }
+  const committer = { GIT_COMMITTER_NAME: name, GIT_COMMITTER_EMAIL: email }
+  const command = [...commitIdentityArgs(name, email), 'commit', '-m', cutText(message, LONGEST_MESSAGE)]
+  await git(worktree, command, { withHooks: true, env: { ...author, ...committer } }).catch(async (error) => {
     // The agent may have committed it a moment ago.
     if ((await countUncommitted(worktree)) > 0) throw error
   })

@@ -70,6 +70,21 @@ test('a merge without one of its files counts as none, and takes nothing back fr
   expect(readFileSync(join(worktree, 'README.md'), 'utf8')).toBe('theirs\n')
 })
 
+test('a file that was moved goes back to its place, or stays where another has taken that', async () => {
+  const { worktree } = await startSession({ 'docs/a.txt': 'one\n', 'docs/b.txt': 'two\n' })
+  const status = () => gitAs(worktree, 'status', '--porcelain')
+  gitAs(worktree, 'mv', 'docs/a.txt', 'moved.txt')
+  expect(await restore('moved.txt')).toEqual({ success: true })
+  expect(status()).toBe('')
+
+  gitAs(worktree, 'mv', 'docs', 'moved')
+  writeFiles(worktree, { docs: 'new' })
+  const error = expect.stringContaining('"docs" is something else')
+  expect(await restore('moved/a.txt')).toEqual({ success: false, error })
+  expect(readFileSync(join(worktree, 'moved/a.txt'), 'utf8')).toBe('one\n')
+  expect(readFileSync(join(worktree, 'docs'), 'utf8')).toBe('new')
+})
+
 test('what has taken the place of a deleted file or folder stays', async () => {
   const { worktree } = await startSession({ notes: 'one', 'docs/a.txt': '' })
   rmSync(join(worktree, 'notes'))

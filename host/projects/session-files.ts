@@ -1,11 +1,13 @@
 /** One file of a worktree beside its last commit: what it held there, and back to that. */
 import { existsSync } from 'node:fs'
 import { lstat, rm } from 'node:fs/promises'
+import { join } from 'node:path'
 
 import type { RequestAnswer, RequestArgs } from '../bridge'
 import { resolveForRemoval } from '../workspace-paths'
 import { AS_WRITTEN, git, GitFailure, gitOk } from './git'
 import { inTheWay } from './put-aside'
+import { changesSince } from './session-changes'
 import { failure, inWorktree, sessionWorktreePath } from './session-worktree'
 
 const NOT_IN_HEAD =
@@ -71,6 +73,10 @@ async function restorePath(worktree: string, path: string, place: string, isExac
   } else {
     if (!existsSync(place) && !isExact && !(await changes()))
       throw new Error(`could not fully restore ${path}`)
+    // One that was moved goes back first: without either of them, the next commit would delete it.
+    const { names } = await changesSince(worktree, 'HEAD')
+    const [, origin] = names.find((name) => /^R/.test(name) && name.endsWith(`\t${path}`))?.split('\t') ?? []
+    if (origin) await restorePath(worktree, origin, join(worktree, origin), true)
     await rm(place, { recursive: true, force: true })
   }
   // It may never have been added. Where it is a file, a merge can have noted others below it.
