@@ -121,14 +121,14 @@ export class Application {
       const isContinued = run.happens(0.6)
       run.log(`  ${isContinued ? 'continues' : 'aborts'} the rebase`)
       ledger.usingGit(() => {
-        if (!isContinued) git(worktree, 'rebase', '--abort')
+        if (!isContinued) this.#abortRebase()
         else while (!tryGit(worktree, 'rebase', '--continue') && this.byHand.decide(worktree));
       })
       return
     }
     const place = /^"(.+)" is something else by now/.exec(advice)?.[1]
     if (place) {
-      renameSync(join(worktree, place), join(worktree, `moved${this.byHand.newWord()}`))
+      this.#moveAway(place)
       return
     }
     if (/^Could not sync .* Commit them/.test(advice)) {
@@ -155,6 +155,24 @@ export class Application {
     // The agent has committed it meanwhile: it goes back to that.
     if (/could not fully restore/.test(advice)) return
     throw new Error(`No way on: ${advice}`)
+  }
+
+  #moveAway(path: string): void {
+    const { worktree } = this.repositories
+    renameSync(join(worktree, path), join(worktree, `moved${this.byHand.newWord()}`))
+  }
+
+  /** Git does so only once new files have left the places that it needs, and says which. */
+  #abortRebase(): void {
+    const { git, worktree } = this.repositories
+    try {
+      git(worktree, 'rebase', '--abort')
+    } catch (error) {
+      const place = /^\t(.+)$/m.exec((error as Error).message)?.[1]
+      if (!place) throw error
+      this.#moveAway(place)
+      this.#abortRebase()
+    }
   }
 
   async #save(): Promise<void> {
