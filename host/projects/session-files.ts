@@ -75,7 +75,8 @@ async function restorePath(worktree: string, path: string, place: string, isExac
       throw new Error(`could not fully restore ${path}`)
     // One that was moved goes back first: without either of them, the next commit would delete it.
     const { names } = await changesSince(worktree, 'HEAD')
-    const [, origin] = names.find((name) => /^R/.test(name) && name.endsWith(`\t${path}`))?.split('\t') ?? []
+    const [, origin] =
+      names.find((name) => name.startsWith('R') && name.endsWith(`\t${path}`))?.split('\t') ?? []
     if (origin) await restorePath(worktree, origin, join(worktree, origin), true)
     await rm(place, { recursive: true, force: true })
   }
