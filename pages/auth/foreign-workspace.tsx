@@ -7,7 +7,7 @@ import { AnotherAccountLink } from './another-account-link'
 import { AuthCard, AuthPage } from './auth-layout'
 import { SignedInAccounts } from './signed-in-accounts'
 
-/** For somebody whose link leads to a workspace to which their account doesn't belong. */
+/** For somebody whose link leads to a workspace to which their account doesn't belong, or who has left it since. */
 export function ForeignWorkspace() {
   const { pathname, search } = useLocation()
   const { dbUser, refreshWorkspaces } = useAuth()
@@ -16,8 +16,8 @@ export function ForeignWorkspace() {
   return (
     <AuthPage title="Another workspace">
       <AuthCard
-        heading="This link leads to another workspace"
-        intro={`${dbUser?.email || 'Your account'} doesn't belong to it. Ask whoever sent you the link to invite you.`}
+        heading="This page is in another workspace"
+        intro={`${dbUser?.email || 'Your account'} doesn't belong to it. Ask somebody there to invite you.`}
       >
         <Link to={ROUTES.DASHBOARD} replace className={buttonClass({ variant: 'primary', size: 'lg' })}>
           Back to your workspace

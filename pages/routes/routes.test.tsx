@@ -249,7 +249,7 @@ describe('guards', () => {
 
     it.each(['gone', 'unknown'])('says so to somebody who is outside of it: %s', (wanted) => {
       const { switchWorkspace } = open(wanted)
-      expect(text()).toContain('This link leads to another workspace')
+      expect(text()).toContain('This page is in another workspace')
       expect(switchWorkspace).not.toHaveBeenCalled()
     })
 
