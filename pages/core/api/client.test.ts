@@ -119,6 +119,24 @@ describe('repeats', () => {
     expect(Date.now() - started).toBeLessThan(1200)
   })
 
+  it('reads again when the line breaks in the middle of an answer', async () => {
+    const broken = new ReadableStream({
+      start(answer) {
+        answer.enqueue(new TextEncoder().encode('["a'))
+        answer.error(new TypeError('network error'))
+      },
+    })
+    const page = open(
+      series(
+        () => new Response(broken),
+        () => json(200, ['a']),
+      ),
+    )
+    const answer = page.request('/projects')
+    await vi.runAllTimersAsync()
+    expect(await answer).toEqual(['a'])
+  })
+
   it.each([
     ['a read that always fails', { path: '/x' }, 503, 3],
     ['a write', { path: '/x', method: 'POST' }, 503, 1],

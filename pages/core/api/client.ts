@@ -70,7 +70,11 @@ export class ApiClient extends Context.Service<
           }
           const data = yield* Effect.tryPromise({
             try: () => readAnswer(response, request.response),
-            catch: (cause) => new DecodeError({ message: 'Could not read the server response', path, cause }),
+            // A text that can't be parsed is the backend's; all else is a line that broke in the middle.
+            catch: (cause) =>
+              cause instanceof SyntaxError
+                ? new DecodeError({ message: 'Could not read the server response', path, cause })
+                : new NetworkError({ path, cause }),
           })
           yield* checkShape(request, data)
           return { data, status: response.status, headers: new Headers(response.headers) }
