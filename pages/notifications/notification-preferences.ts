@@ -49,7 +49,13 @@ async function listPreferences(): Promise<readonly NotificationPreference[]> {
   const preferences = client ? await ask(client) : []
   return preferences.map((preference) => {
     const { level, channels, workflow } = preference
-    return { level, channels, workflow, update: (next) => preference.update({ channels: next }) }
+    // The service may name none.
+    return {
+      level,
+      channels: channels ?? {},
+      workflow,
+      update: (next) => preference.update({ channels: next }),
+    }
   })
 }
 
