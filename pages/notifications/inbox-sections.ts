@@ -101,11 +101,13 @@ export function useInboxSections({ previews = false } = {}) {
   const older = useInboxDetails(groups.older)
   const runs = useInboxDetails(previews ? groups.runs : NONE)
 
-  // What needs the user stands above the rest, which would move when it comes. Once it shows, all of it stays.
+  // What needs the user stands above the rest, which would move when it comes. Once it shows, all of it stays, until the
+  // inbox is opened anew.
   const [isKnown, setKnown] = useState(false)
-  const isOnItsWay = status === 'loading' || [candidates, older, runs].some((details) => details.isLoading)
-  if (!isOnItsWay && !isKnown) setKnown(true)
-  const waitsForDetails = !isKnown && status !== 'loading'
+  const isOpening = status === 'loading'
+  const isOnItsWay = [candidates, older, runs].some((details) => details.isLoading)
+  if (isOpening ? isKnown : !isKnown && !isOnItsWay) setKnown(!isKnown)
+  const waitsForDetails = !isKnown && !isOpening
   useEffect(() => {
     if (!waitsForDetails) return undefined
     const timer = setTimeout(() => setKnown(true), LONGEST_WAIT_MS)

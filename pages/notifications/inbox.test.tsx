@@ -354,6 +354,10 @@ describe('the list', () => {
     expect(screen.getByText('No unread notifications')).toBeTruthy()
     await fill()
     expect(screen.getByText('All caught up')).toBeTruthy()
+
+    // Its service has begun anew, and doesn't know the user yet.
+    act(() => useInboxStore.setState(useInboxStore.getInitialState(), true))
+    expect(screen.getByRole('list', { name: 'Loading notifications' })).toBeTruthy()
   })
 })
 
