@@ -50,6 +50,14 @@ test('what was found stays until there is an answer to more, unless the search i
   expect(search().status).toBe('Type at least 2 characters to search.')
 })
 
+test('whoever waits for the answer goes on with it, also those who have asked twice', async () => {
+  const { search, type } = openSearch()
+  const answer = await type('twice')
+  const waits = [search().awaitAnswer(), search().awaitAnswer()]
+  await answer({ total: 1 })
+  await Promise.all(waits)
+})
+
 test('a search is reported once, when it is over, by its last answer', async () => {
   openSearch().close()
   expect(trackEvent).not.toHaveBeenCalled()

@@ -34,9 +34,11 @@ export function useSearch() {
   const { data, isError, isFetching } = found
   const answer = useLastAnswer(found)
   const isAnswered = typed === query && !found.isLoading
-  const endWait = useRef(() => {})
+  const waiting = useRef<(() => void)[]>([])
   useEffect(() => {
-    const end = () => endWait.current()
+    const end = () => {
+      for (const goOn of waiting.current.splice(0)) goOn()
+    }
     if (isAnswered) end()
     return end
   }, [isAnswered])
@@ -60,7 +62,7 @@ export function useSearch() {
     /** Asks without a pause. Ends with the answer, or when the search closes. */
     awaitAnswer: () => {
       setQuery(typed)
-      return new Promise<void>((resolve) => (endWait.current = resolve))
+      return new Promise<void>((resolve) => waiting.current.push(resolve))
     },
     /** Nothing is being looked for. */
     isIdle: typed === '' && !isFetching,
