@@ -146,6 +146,8 @@ export function CommitChangesDialog({ target, mode, git, commits }: CommitChange
           placeholder={DEFAULT_COMMIT_MESSAGE}
           disabled={isBusy}
           value={message}
+          // Whoever writes a message of their own writes it in place of the one that is proposed.
+          onFocus={({ target }) => message === DEFAULT_COMMIT_MESSAGE && target.select()}
           onChange={({ target }) => {
             setMessage(target.value)
             setIsByAI(false)
