@@ -4,6 +4,7 @@ import { onOutdatedElsewhere, outdate } from '@/core/query/other-windows'
 import { queryClient } from '@/core/query/query-cache'
 import { queryKeys } from '@/core/query/query-keys'
 import { createAtomStore } from '@/core/stores/atom-store'
+import { Subscribable } from '@/core/stores/subscribable'
 import { cachedFilesWithin, forgetFileContent, projectFileCacheKey } from './file-contents'
 import { outdateLocalClone } from './local-clone'
 import { relativePath } from './project-paths'
@@ -48,10 +49,13 @@ function invalidatePath(projectId: string, path: string, worktree?: string): voi
 }
 
 const WRITTEN = 'written-file'
+const ownWrites = new Subscribable()
 
 /** What this window writes, moves or removes: the others load it anew. */
-export const tellFileWritten = (projectId: string, path: string, worktree = ''): void =>
+export function tellFileWritten(projectId: string, path: string, worktree = ''): void {
   void outdate([WRITTEN, projectId, path, worktree])
+  ownWrites.tell()
+}
 
 /** The user has changed it from outside of its editor: every window loads it anew, this one too. */
 export function outdatePath(projectId: string, path: string, worktree = ''): void {
@@ -67,6 +71,16 @@ export const followWrittenFiles = (changed: () => void): (() => void) =>
     invalidatePath(projectId, path, worktree)
     changed()
   })
+
+/** Calls back whenever the user has changed files, in this window or another. Answers how to stop. */
+export function onUserWrites(changed: () => void): () => void {
+  const stopHere = ownWrites.subscribe(changed)
+  const stopElsewhere = onOutdatedElsewhere(([kind]) => kind === WRITTEN && changed())
+  return () => {
+    stopHere()
+    stopElsewhere()
+  }
+}
 
 export const useFileRefreshVersion = (key: string): number =>
   useProjectFileRefreshStore(({ refreshVersions }) => refreshVersions.get(key) ?? 0)

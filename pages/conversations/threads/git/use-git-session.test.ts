@@ -3,6 +3,7 @@ import { act, cleanup, waitFor } from '@testing-library/react'
 import { afterEach, expect, test, vi } from 'vitest'
 import type { ChatEngine } from '@/chat/engine/chat-engine'
 import { projectsApi } from '@/core/endpoints/projects'
+import { tellFileWritten } from '@/files/file-refresh'
 import { playBackend, showPage } from '@/workspace/testing'
 import type { GitSessionTarget } from './git-session-target'
 import { notePush } from './pushed-branches'
@@ -48,6 +49,19 @@ test('a session that could not be read is read when the network is back', async 
   await waitFor(() => expect(value().statusError).toBe('Failed to load git session'))
   act(() => void window.dispatchEvent(new Event('online')))
   await waitFor(() => expect(value()).toMatchObject({ statusError: null, dirtyCount: 2 }))
+})
+
+test('a file that the user saves can be committed at once', async () => {
+  playBackend({
+    'GET /projects/P/git/sessions/s': { session_id: 's', branch_name: 'b', status: 'active' },
+  })
+  const look = vi.spyOn(projectsApi, 'getGitSessionStatus')
+  look.mockResolvedValue({ success: true, dirty_count: 0 })
+  const { value } = showSession()
+  await waitFor(() => expect(look).toHaveBeenCalledOnce())
+  look.mockResolvedValue({ success: true, dirty_count: 1 })
+  tellFileWritten('P', 'README.md', 's')
+  await waitFor(() => expect(value().dirtyCount).toBe(1))
 })
 
 test('a thread whose changes were committed after its page had gone shows none when it is opened again', async () => {

@@ -3,6 +3,7 @@ import { projectsApi } from '@/core/endpoints/projects'
 import type { GitSession } from '@/core/records'
 import { KeyedStore, useKey } from '@/core/stores/keyed-store'
 import { useLatest } from '@/core/use-latest'
+import { onUserWrites } from '@/files/file-refresh'
 import { isWorktreeNotFoundError } from '@/files/project-file-access'
 import { useRunEnd } from '../../parts/use-run-end'
 import type { ChatEngine } from '@/chat/engine/chat-engine'
@@ -94,6 +95,9 @@ export function useGitSession({ target, engine }: GitSessionOptions) {
     clearTimeout(settling.current)
     settling.current = setTimeout(() => isHere.current && void refresh(), SETTLE_MS)
   }
+
+  const followWrites = useLatest(refreshSoon)
+  useEffect(() => onUserWrites(() => followWrites()()), [followWrites])
 
   useEffect(() => {
     isHere.current = true
