@@ -17,6 +17,7 @@ test('a flow is built by talking, taken back, and run until its message has arri
   await page.getByRole('button', { name: 'New flow' }).click()
   const builder = page.getByRole('region', { name: 'AI Builder' })
   await builder.getByText('What should this flow do?').waitFor()
+  await builder.getByRole('textbox').and(page.locator(':focus')).waitFor()
   const begun = [...flows(app.practice.world).values()].filter(({ threads }) => threads.size > 0)
   expect(begun, 'made by looking at it').toEqual([])
   const ask = async (words: string) => {

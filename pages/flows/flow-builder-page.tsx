@@ -3,13 +3,14 @@ import { Navigate, useParams } from 'react-router'
 import { errorStatus } from '@/core/api/errors'
 import type { FlowRecord } from '@/core/endpoints/flows'
 import { ROUTES } from '@/core/paths'
+import { useAwaitedField } from '@/core/waiting-keys'
 import { Button } from '@/ui/button'
 import { EmptyState, FailureState, LoadingNote } from '@/ui/states'
 import { TopBar } from '@/workspace/layout-slots'
 import { useFlowBuilderStore } from './builder/flow-store'
 import { useOpenedFlow } from './builder/use-opened-flow'
 import { FlowCanvasRoot } from './diagram/flow-canvas'
-import { AiPanelPlace, useAiPanel } from './page/ai-panel-place'
+import { AiPanelPlace, isAiPanelClosed, useAiPanel } from './page/ai-panel-place'
 import { BuilderArmSwitch } from './page/builder-arm-switch'
 import { FlowSaveStateBadge, FlowTitle } from './page/flow-title'
 import { PropertiesPanel, useFlowPanel } from './page/properties-panel'
@@ -30,13 +31,19 @@ function SaveButton() {
   )
 }
 
+function LoadingFlow() {
+  // That of a new flow's agent.
+  useAwaitedField(!isAiPanelClosed())
+  return <LoadingNote className="m-auto">Loading flow...</LoadingNote>
+}
+
 function FlowBuilder({ flowId }: { flowId: string }) {
   const { flow, isShown, failure, retry } = useOpenedFlow(flowId)
   // Whatever was built on a flow that isn't there would be lost.
   if (errorStatus(failure) === 404)
     return <EmptyState title="Flow not found" description="It may have been deleted." />
   if (failure) return <FailureState title="Couldn't load the flow" onRetry={retry} />
-  if (!isShown) return <LoadingNote className="m-auto">Loading flow...</LoadingNote>
+  if (!isShown) return <LoadingFlow />
   return <OpenedFlowBuilder flowId={flowId} flow={flow} />
 }
 

@@ -123,6 +123,8 @@ function BuildingConversation({ flowId, thread: found, onBegin }: BuildingConver
     hiddenPrefix: `<<flow:${flowId}>> `,
   })
   const [modelType, setModelType] = usePersistedModelType()
+  // Whoever has just made a flow writes on. Beside steps that stand already, the field waits until somebody turns to it.
+  const [isUnbuilt] = useState(() => useFlowBuilderStore.getState().graph.nodes.length <= 1)
   const { engine } = conversation
   const { setError, setMessages, stopProcessing } = engine.operations
   // What this agent writes must not open beside the conversation that showed before.
@@ -186,6 +188,7 @@ function BuildingConversation({ flowId, thread: found, onBegin }: BuildingConver
       onSend={send}
       composer={{
         placeholder: 'Describe the flow or a change…',
+        focusKey: thread?.id ?? (isUnbuilt ? flowId : null),
         modelType,
         onModelTypeChange: setModelType,
       }}

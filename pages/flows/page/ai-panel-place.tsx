@@ -13,6 +13,9 @@ const GAP = 12
 /** With less beside it, the panel lies over the canvas, and only once somebody has asked for it. */
 const LEAST_CANVAS_WIDTH = 340
 
+/** Whoever has closed it writes in no other field of the page unasked. */
+export const isAiPanelClosed = (): boolean => readStored('localStorage', OPEN_KEY) === '0'
+
 const isUnbuilt = (): boolean => useFlowBuilderStore.getState().graph.nodes.length <= 1
 
 /** The panel over the left side of the canvas: where it is, and how much of the canvas it leaves. */
