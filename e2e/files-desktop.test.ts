@@ -29,5 +29,5 @@ it('keeps each word that is typed while an agent writes the file', async () => {
   await page.getByRole('button', { name: 'Keep mine' }).click()
   await expect
     .poll(() => readFileSync(join(worktree, 'notes.md'), 'utf8'))
-    .toContain('My own words: Write “One”')
+    .toContain('My own words: One')
 })

@@ -96,10 +96,10 @@ export function movesFor(message: string, sites?: string): readonly Move[] {
   ]
 }
 
-/** Leaves a file that can be looked at, committed and pushed. */
+/** Leaves a file that can be looked at, committed and pushed. It holds what stands in quotes, if anything does. */
 function writing(message: string): Move[] {
   const path = /[\w./-]*\w\.\w+/.exec(message)?.[0] ?? 'notes.md'
-  const content = `${message.trim()}\n`
+  const content = `${(/[“"]([^”"]+)[”"]/.exec(message)?.[1] ?? message).trim()}\n`
   return [
     tool('write', { path, content }, `Wrote ${path}`),
     say(`Done: \`${path}\` is written. Look at it, and commit it when you like it.`),
