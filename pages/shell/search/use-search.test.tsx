@@ -55,7 +55,7 @@ test('whoever waits for the answer goes on with it, also those who have asked tw
   const answer = await type('twice')
   const waits = [search().awaitAnswer(), search().awaitAnswer()]
   await answer({ total: 1 })
-  await Promise.all(waits)
+  expect(await Promise.all(waits)).toHaveLength(2)
 })
 
 test('a search is reported once, when it is over, by its last answer', async () => {
