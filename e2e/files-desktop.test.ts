@@ -27,7 +27,5 @@ it('keeps each word that is typed while an agent writes the file', async () => {
   await page.keyboard.type('words: ')
   await page.keyboard.press('Control+s')
   await page.getByRole('button', { name: 'Keep mine' }).click()
-  await expect
-    .poll(() => readFileSync(join(worktree, 'notes.md'), 'utf8'))
-    .toContain('My own words: One')
+  await expect.poll(() => readFileSync(join(worktree, 'notes.md'), 'utf8')).toContain('My own words: One')
 })
