@@ -105,7 +105,8 @@ function TabStrip({ label, tabs, activeTab, onCloseTab }: TabStripProps) {
       {...keptFocus}
       ref={strip}
       onWheel={scrollSideways}
-      className="min-w-0 flex-1 overflow-x-auto [scrollbar-width:none]"
+      // Has room for the frame of the tab that has the focus.
+      className="-m-1 min-w-0 flex-1 overflow-x-auto p-1 [scrollbar-width:none]"
     >
       <TabList label={label} className="w-max gap-0.5">
         {tabs.map(({ key, icon, name, title, badge, isUnsaved = false }) => (
