@@ -138,7 +138,7 @@ export function AppCatalogue({
         value={[category]}
         onValueChange={(names) => setCategory(names.find((name) => name !== category) ?? category)}
         aria-label="Filter by category"
-        className="-my-1 flex min-w-0 gap-1.5 overflow-x-auto py-1"
+        className="-m-1 flex min-w-0 gap-1.5 overflow-x-auto p-1"
       >
         {[ALL, ...categories].map((name) => (
           <ToggleGroup.Item
