@@ -221,11 +221,7 @@ export function NotificationsList({ variant }: { variant: InboxVariant }) {
         <HeaderActions unreadCount={unreadCount} />
       </header>
       <div className="shrink-0 px-2 py-2">{tabs}</div>
-      <TabPanel
-        ref={panel}
-        value={filter}
-        className="overflow-y-auto border-t focus-visible:-outline-offset-2"
-      >
+      <TabPanel ref={panel} value={filter} className="overflow-y-auto border-t">
         <Sections inbox={inbox} filter={filter} variant={variant} />
       </TabPanel>
       <Link

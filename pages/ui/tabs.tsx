@@ -67,6 +67,7 @@ export function Tab({
   )
 }
 
+/** It may fill its place to the edges, so the frame that shows its focus lies inside. */
 export const TabPanel = ({ className, ...props }: ComponentProps<typeof Primitive.Content>) => (
-  <Primitive.Content {...props} className={cn('min-h-0 flex-1', className)} />
+  <Primitive.Content {...props} className={cn('min-h-0 flex-1 focus-visible:-outline-offset-2', className)} />
 )
