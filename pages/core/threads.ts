@@ -77,11 +77,19 @@ const change = <Thread extends Listed>(
   changes: Partial<AgentThread>,
 ): Thread[] => threads.map((thread) => (thread.id === id ? { ...thread, ...changes } : thread))
 
-export const touchThread = <Thread extends Listed>(
+/** Something has happened there. What is told late takes nothing back. */
+export const touchThread = <Thread extends ActivityTimes & { id: string }>(
   threads: readonly Thread[],
   id: string,
-  now = new Date().toISOString(),
-): Thread[] => sortThreadsByActivity(change(threads, id, { last_message_at: now, updated_at: now }))
+  time = new Date().toISOString(),
+): Thread[] =>
+  sortThreadsByActivity(
+    threads.map((thread) =>
+      thread.id === id && timeOf(time) >= timeOf(thread.last_message_at)
+        ? { ...thread, last_message_at: time, updated_at: time }
+        : thread,
+    ),
+  )
 
 export const renameThreadInList = <Thread extends Listed>(
   threads: readonly Thread[],

@@ -92,6 +92,13 @@ test('a message of somebody else counts once and moves its thread or channel to 
   // What comes late has its place by when it was.
   company('thread_activity', { thread_key: 'a', message_id: 'm4', last_message_at: '2026-02-02T00:00:00Z' })
   expect(ids()).toEqual(['b', 'a'])
+  // It takes nothing back of what has been heard since.
+  company('thread_activity', { thread_key: 'd', message_id: 'm5', last_message_at: older })
+  company('thread_activity', { thread_key: 'b', message_id: 'm6', last_message_at: older })
+  expect([ids(), topicIds()]).toEqual([
+    ['b', 'a'],
+    ['d', 'c'],
+  ])
 })
 
 test('the user is known by each of their ids', () => {

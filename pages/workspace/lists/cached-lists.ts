@@ -6,7 +6,7 @@ import { queryClient } from '@/core/query/query-cache'
 import type { DataChange, KeyOf } from '@/core/query/query-engine'
 import { queryKeys } from '@/core/query/query-keys'
 import type { DmConversation, Project, Topic } from '@/core/records'
-import { sortThreadsByActivity } from '@/core/threads'
+import { sortThreadsByActivity, touchThread } from '@/core/threads'
 import { updateThreadTitle } from './project-threads'
 import { clearUnread } from './unread'
 
@@ -51,10 +51,8 @@ export const listTopic = (topic: Topic): void => {
 /** Something was said in the channel, which moves it up. */
 export const touchTopic =
   (id: string, time: string): DataChange<Topic[]> =>
-  (topics) => {
-    const touched = changeEntry<Topic>(id, { last_message_at: time, updated_at: time })(topics)
-    return touched === topics ? topics : sortThreadsByActivity(touched)
-  }
+  (topics) =>
+    topics.some((topic) => topic.id === id) ? touchThread(topics, id, time) : topics
 
 /** Something was said in the conversation, which brings it to the front. */
 export const touchDm =
