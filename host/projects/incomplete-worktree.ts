@@ -29,10 +29,12 @@ async function refuseUnnamed(worktree: string, repository: string): Promise<void
 
 /** Git itself takes every file for decided as soon as it is added. */
 async function refuseUndecided(worktree: string): Promise<void> {
-  const entries = (await git(worktree, ['ls-files', '--unmerged', '-z'])).split('\0').filter(Boolean)
-  const paths = [...new Set(entries.map((entry) => entry.slice(entry.indexOf('\t') + 1)))]
+  const entries = (await git(worktree, ['ls-files', '--unmerged', '-z'])).split('\0')
+  // One for each side that has the file.
+  const paths = entries.flatMap((entry) => / [23]\t(.+)/s.exec(entry)?.[1] ?? [])
   const present = await Promise.all(paths.map((path) => inTheWay(worktree, path)))
-  const files = paths.filter((path, at) => present[at] === path)
+  // Where both have it, it may have been deleted before they met.
+  const files = paths.filter((path, at) => present[at] === path || path === paths[at - 1])
   if (files.length === 0) return
   const find = async (...command: string[]) => {
     const found = await askGit(worktree, [...command, '--', ...files], AS_WRITTEN)
@@ -42,7 +44,7 @@ async function refuseUndecided(worktree: string): Promise<void> {
   if (both)
     throw new Error(`A merge has left two versions in "${both}". Decide between them there, then commit.`)
   // Of pictures and the like git leaves one version, and notes in AUTO_MERGE what it has left.
-  const written = await find('diff', '--name-only', '-z', 'AUTO_MERGE')
+  const written = await find('diff', '--name-only', '--diff-filter=d', '-z', 'AUTO_MERGE')
   const untouched = files.find((path) => !written.includes(path))
   if (untouched)
     throw new Error(

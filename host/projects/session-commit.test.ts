@@ -67,6 +67,7 @@ test('no version of a file that a merge has left undecided is published or lost'
     'notes.txt': `${text}\n`,
     'lock.json': `${text}\n`,
     'logo.png': `\0${text}`,
+    'old.png': `\0${text}`,
   })
   const { worktree, push, sync } = await startSession({
     ...files('one'),
@@ -76,6 +77,7 @@ test('no version of a file that a merge has left undecided is published or lost'
   await commit()
   push(files('theirs'))
   await sync()
+  rmSync(join(worktree, 'old.png'))
   expect(() => gitAs(worktree, 'merge', 'main')).toThrow('merge main')
   const asksFor = async (path: string) =>
     expect(await commit()).toEqual({ success: false, error: expect.stringContaining(`"${path}"`) })
@@ -87,7 +89,10 @@ test('no version of a file that a merge has left undecided is published or lost'
   gitAs(worktree, 'add', 'notes.txt')
   await asksFor('logo.png')
   gitAs(worktree, 'checkout', '--theirs', 'logo.png')
-  expect(await commit()).toEqual({ success: true, dirty_committed: 3 })
+  // It was deleted before anybody knew what the others had made of it.
+  await asksFor('old.png')
+  gitAs(worktree, 'rm', 'old.png')
+  expect(await commit()).toEqual({ success: true, dirty_committed: 4 })
   expect(gitAs(worktree, 'show', 'HEAD:logo.png')).toBe('\0theirs')
 })
 
