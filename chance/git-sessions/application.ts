@@ -1,7 +1,7 @@
 /** What people do with the session in the application. They do what it advises, and that has to lead on. */
 import assert from 'node:assert/strict'
 import { appendFileSync, existsSync, readFileSync, renameSync, rmSync } from 'node:fs'
-import { join } from 'node:path'
+import { basename, join } from 'node:path'
 
 import { gitSessionActions } from '@/core/git-sessions'
 import type { Run } from '../play-runs'
@@ -63,6 +63,7 @@ export class Application {
     if (what === 'agentCommits') {
       const word = this.byHand.newWord()
       this.ledger.commit([word])
+      this.byHand.noteStaged()
       const agent = `git -C ${worktree} -c user.name=Agent -c user.email=agent@team.example`
       const file = `echo ${word} > ${worktree}/${word}.txt`
       interrupt(
@@ -188,7 +189,7 @@ export class Application {
 
   /** Reverts one of the files that the dialog shows. */
   async #giveUp(): Promise<void> {
-    const { host, worktree, root, remote, branches, wordsOf } = this.repositories
+    const { git, host, worktree, root, remote, branches, wordsOf } = this.repositories
     const changes = await host.ask('diff', this.#session)
     const names = changes?.success ? changes.name_status.split('\n').filter(Boolean) : []
     if (names.length === 0) return
@@ -199,8 +200,15 @@ export class Application {
     const kept = [root, remote].flatMap((one) =>
       [...branches(one).values()].map((commit) => wordsOf(one, commit)),
     )
+    const given = wordsBelow(place)
     // A new folder is a repository. Any other has taken the place of a file, and stays.
-    if (!isFolder || letter === 'A') this.ledger.drop(without(wordsBelow(place), union(...kept)))
+    if (!isFolder || letter === 'A') this.ledger.drop(without(given, union(...kept)))
+    if (letter === 'A') {
+      // What somebody has moved there is told as deleted in its old place, and goes with the new one.
+      const committed = wordsOf(worktree, git(worktree, 'rev-parse', 'HEAD'))
+      const others = wordsBelow(worktree, (name) => name === basename(path))
+      this.ledger.drop([...given].filter((word) => committed.has(word) && !others.has(word)))
+    }
     this.run.log(`gives up ${letter} ${path}`)
     await this.#insist('restore', path)
   }

@@ -1,5 +1,5 @@
 /** What agents and colleagues do without the application: they write files, and use git as they like. */
-import { mkdirSync, readFileSync, rmSync, symlinkSync, writeFileSync } from 'node:fs'
+import { mkdirSync, readFileSync, renameSync, rmSync, symlinkSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 
 import type { Run } from '../play-runs'
@@ -35,14 +35,26 @@ export class ByHand {
 
   newWord = (): string => `w${++this.#words}`
 
-  /** Writes, deletes or replaces a file, also where a folder has been, or a folder where a file has been. */
+  /** Writes, moves, deletes or replaces a file, also where a folder has been, or a folder where a file has been. */
   edit(folder: string, path = this.run.oneOf(this.#paths)): string {
     const place = join(folder, path)
     const entry = entryAt(place)
     const word = this.newWord()
-    const kind = this.run.weighted({ append: 5, prepend: 3, replace: 2, delete: entry ? 2 : 0 })
-    this.ledger.drop(this.#undecided(folder, path))
+    const undecided = this.#undecided(folder, path)
+    const kind = this.run.weighted({
+      append: 5,
+      prepend: 3,
+      replace: 2,
+      delete: entry ? 2 : 0,
+      // Where both versions are still in it, they would go along.
+      move: entry && undecided.size === 0 ? 2 : 0,
+    })
+    this.ledger.drop(undecided)
     this.ledger.writing(folder, () => {
+      if (kind === 'move') {
+        renameSync(place, join(folder, `moved${word}`))
+        return
+      }
       const before = entry?.isFile() && kind !== 'replace' ? readFileSync(place, 'latin1') : ''
       if (entry) rmSync(place, { recursive: true })
       if (kind === 'delete') return
@@ -99,12 +111,16 @@ export class ByHand {
     return `${step}${isDone ? '' : ', which fails'}`
   }
 
-  /** Whoever commits a repository by hand has chosen to publish its name alone. */
-  #commit(...options: string[]): boolean {
-    const { tryGit, worktree } = this.repositories
-    if (!tryGit(worktree, 'commit', ...options)) return false
-    if (tryGit(worktree, 'cat-file', '-e', 'HEAD:lib')) this.ledger.drop(wordsBelow(join(worktree, 'lib')))
-    return true
+  #commit = (...options: string[]): boolean => {
+    this.noteStaged()
+    return this.repositories.tryGit(this.repositories.worktree, 'commit', ...options)
+  }
+
+  /** Whoever commits by hand has chosen to publish all that is staged, and of a repository its name alone. */
+  noteStaged(): void {
+    const { git, tryGit, worktree } = this.repositories
+    this.ledger.commit(wordsIn(git(worktree, 'diff', '--cached', '--text')))
+    if (tryGit(worktree, 'rev-parse', '--verify', ':lib')) this.ledger.drop(wordsBelow(join(worktree, 'lib')))
   }
 
   #createRepository(): boolean {
