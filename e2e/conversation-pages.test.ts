@@ -231,12 +231,14 @@ test('a message is forwarded to people and a conversation at once', async () => 
 
   const dialog = page.getByRole('dialog')
   const field = dialog.getByRole('combobox', { name: 'Forward to' })
+  await dialog.and(page.locator(':focus')).waitFor()
+  await page.keyboard.type('ines@')
+  expect(await field.inputValue()).toBe('ines@')
+  await field.press('Enter')
   for (const group of ['People', 'Direct messages']) {
     await field.click()
     await dialog.getByRole('group', { name: group }).getByText('Mina Kovacs').last().click()
   }
-  await field.fill('ines@')
-  await field.press('Enter')
   await field.click()
   // Closes the list alone.
   await field.press('Escape')

@@ -7,6 +7,7 @@ import { useDMs, useOrgUsers, useTopics } from '@/core/data/shared-lists'
 import { type MessageLinkTarget, messageLinkPath, pathInCompany } from '@/core/paths'
 import { joinReads } from '@/core/query/read-state'
 import type { OrgUser } from '@/core/records'
+import { useWindowEvent } from '@/core/use-window-event'
 import { MemberAvatar } from '@/ui/avatar'
 import { Button } from '@/ui/button'
 import { ChosenChip } from '@/ui/chosen-chip'
@@ -79,6 +80,11 @@ function DestinationField({
   const options = groups.flatMap(({ targets, obstacle }) => targets.map((target) => ({ target, obstacle })))
   const { drawn, drawUpTo, onScroll } = useGrowingList(options.length)
   const hasChannel = chosen.some(({ kind }) => kind === 'channel')
+  // The focus starts on the dialog, so that the list covers nothing yet. What is typed there is a name.
+  useWindowEvent('keydown', ({ key, ctrlKey, metaKey, altKey, target }) => {
+    const isLetter = key.length === 1 && key !== ' ' && !ctrlKey && !metaKey && !altKey
+    if (isLetter && target === box.current?.closest('[role=dialog]')) field.current?.focus()
+  })
 
   useEffect(() => {
     if (isOpen) document.getElementById(`${listId}-${highlighted}`)?.scrollIntoView({ block: 'nearest' })
