@@ -92,10 +92,10 @@ async function readUserAndMemberships(): Promise<ProfileAnswers> {
 }
 
 /**
- * Loads the active account's user and workspaces. Rejects like `loadOnboardingStatus`, and after a fresh sign-in
- * with any failure: nobody is signed in without an account.
+ * Loads the active account's user and workspaces, and tells whether the service has answered. Rejects like
+ * `loadOnboardingStatus`, and after a fresh sign-in with any failure: nobody is signed in without an account.
  */
-export async function fetchUserWithCompany(mode: LoadMode = 'bootstrap'): Promise<void> {
+export async function fetchUserWithCompany(mode: LoadMode = 'bootstrap'): Promise<boolean> {
   let answers: ProfileAnswers | undefined
   try {
     answers = await loadUserAndMemberships()
@@ -103,7 +103,7 @@ export async function fetchUserWithCompany(mode: LoadMode = 'bootstrap'): Promis
   } catch (error) {
     if (isAbortError(error)) {
       console.log('[Auth] fetchUserWithCompany aborted due to workspace switch')
-      return
+      return false
     }
     if (isNotProvisionedError(error)) throw error
     console.error('Failed to fetch user company:', error)
@@ -123,6 +123,7 @@ export async function fetchUserWithCompany(mode: LoadMode = 'bootstrap'): Promis
   }
   // The list may wait for other accounts; this one is ready.
   void loadAccountSessions(answers)
+  return answers !== undefined
 }
 
 /** Reloads the active account, and enters the preferred workspace if the account may. */

@@ -8,7 +8,7 @@ export function useFreshAccount(): void {
   useWorkspaceQuery({
     queryKey: queryKeys.account.rights,
     queryFn: async () => {
-      await refreshUserData()
+      if (!(await refreshUserData())) throw new Error('The account could not be read.')
       return true as const
     },
     // The start has just read it.
