@@ -63,7 +63,7 @@ export class Application {
     if (what === 'agentCommits') {
       const word = this.byHand.newWord()
       this.ledger.commit([word])
-      this.byHand.noteStaged()
+      if (existsSync(worktree)) this.byHand.noteStaged()
       const agent = `git -C ${worktree} -c user.name=Agent -c user.email=agent@team.example`
       const file = `echo ${word} > ${worktree}/${word}.txt`
       interrupt(
