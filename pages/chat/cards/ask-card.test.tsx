@@ -127,6 +127,25 @@ describe('questions', () => {
     expect(screen.queryAllByRole('radio')).toEqual([])
   })
 
+  it('keep what is written in another window, though the answer of this one does not arrive', async () => {
+    let answer = (_response: Response) => {}
+    playBackend({ [RESPOND]: () => new Promise<Response>((resolve) => (answer = resolve)) })
+    show(THREE.questions[2]!)
+    const field = () => screen.getByRole<HTMLInputElement>('textbox')
+    fireEvent.change(field(), { target: { value: 'Because' } })
+    press('Submit')
+    const [key] = Object.keys(localStorage).filter((key) => key.includes('answers'))
+    const newValue = localStorage.getItem(key!)!.replace('Because', 'Because of the price')
+    localStorage.setItem(key!, newValue)
+    act(() => void window.dispatchEvent(new StorageEvent('storage', { key, newValue })))
+    await act(async () => answer(refuse(400, { error: 'Away' })()))
+    await waitFor(() => expect(field().disabled).toBe(false))
+    expect([field().value, localStorage.getItem(key!)]).toEqual([
+      'Because of the price',
+      expect.stringContaining('of the price'),
+    ])
+  })
+
   it('whose answer did not arrive can be answered again', async () => {
     let isOnline = false
     playBackend({ [RESPOND]: () => (isOnline ? DONE : refuse(503, { message: 'Try again.' })()) })

@@ -130,7 +130,8 @@ function Questions({
   const formId = useId()
   const callbacks = usePolicyCallbacks()
   const names = useMentionDisplayLookups()
-  const [{ answers, step: wantedStep }, keep, forgetAnswers] = useKeptAnswers(policy.tool_call_id)
+  const kept = useKeptAnswers(policy.tool_call_id)
+  const { answers, step: wantedStep } = kept.answering
   const [isSubmitting, setSubmitting] = useState(false)
   /** Of the shown answer, and of sending them all. */
   const [mistake, setMistake] = useState<string | null>(null)
@@ -155,7 +156,7 @@ function Questions({
     for (const place of questions.keys()) {
       const checked = check(place)
       if (!checked.ok) {
-        keep({ step: place })
+        kept.change({ step: place })
         setMistake(checked.error)
         return
       }
@@ -164,13 +165,13 @@ function Questions({
     setSubmitting(true)
     const response = values.length === 1 ? { answer: values[0], answers: values } : { answers: values }
     setFailure(null)
-    keep({ isHandedIn: true })
+    kept.noteHandedIn(true)
     const failed = await respondToAsk(policy, response, callbacks)
-    if (failed) keep({ isHandedIn: false })
+    if (failed) kept.noteHandedIn(false)
     if (failed?.isTimeout)
       setFailure(`Request timed out after ${ASK_RESPONSE_TIMEOUT_MS / 1000}s — try again.`)
     else if (failed) setFailure(messageOf(failed.error, 'Failed to submit answer.'))
-    else forgetAnswers()
+    else kept.forget()
     setSubmitting(false)
   }
   const goOn = () => {
@@ -178,12 +179,12 @@ function Questions({
     setMistake(shown.ok ? null : shown.error)
     if (!shown.ok) return
     if (isLast) void submit()
-    else keep({ step: step + 1 })
+    else kept.change({ step: step + 1 })
   }
   const goBack = () => {
     setMistake(null)
     setFailure(null)
-    keep({ step: step - 1 })
+    kept.change({ step: step - 1 })
   }
 
   const note =
@@ -251,7 +252,7 @@ function Questions({
                 key={place}
                 question={one}
                 answer={answers[place] ?? NO_ANSWER}
-                onChange={(answer) => keep({ answers: { ...answers, [place]: answer } })}
+                onChange={(answer) => kept.change({ answers: { ...answers, [place]: answer } })}
                 disabled={isDisabled}
                 compact={compact}
                 names={names}

@@ -35,25 +35,26 @@ interface Answering {
   answers: Answers
   /** The place of the question that is shown. */
   step: number
-  /** On its way to the agent, or there. */
-  isHandedIn?: boolean
 }
 
+/**
+ * Tells that the answers are on their way to the agent, or there. It stands apart from them, as they may be written on
+ * in another window meanwhile.
+ */
+const handedInKey = (key: string): string => `${key}:handed-in`
+
 function readAnswering(key: string | null): Answering {
-  const { step, isHandedIn, ...answers } = key ? readStoredRecord('localStorage', key) : {}
+  const { step, ...answers } = key ? readStoredRecord('localStorage', key) : {}
   return {
     answers: Object.fromEntries(
       Object.entries(answers).map(([place, answer]) => [Number(place), answerOf(answer)]),
     ),
     step: typeof step === 'number' ? step : 0,
-    isHandedIn: isHandedIn === true,
   }
 }
 
 /** What is being answered stays while its card is out of the page: further down, in another conversation, reloaded. */
-export function useKeptAnswers(
-  toolCallId: string,
-): [answering: Answering, change: (change: Partial<Answering>) => void, forget: () => void] {
+export function useKeptAnswers(toolCallId: string) {
   const key = useAnswersKey(toolCallId)
   const [answering, setAnswering] = useState(() => readAnswering(key))
   // What is answered in another window goes on here: both write the whole of it. A new step would take the focus.
@@ -65,13 +66,19 @@ export function useKeptAnswers(
   const change = (change: Partial<Answering>) => {
     const next = { ...answering, ...change }
     setAnswering(next)
-    const { answers, ...rest } = next
-    if (key) writeStoredValue('localStorage', key, { ...answers, ...rest })
+    if (key) writeStoredValue('localStorage', key, { ...next.answers, step: next.step })
+  }
+  const noteHandedIn = (isHandedIn: boolean) => {
+    if (key) writeStored('localStorage', handedInKey(key), isHandedIn ? '1' : null)
   }
   const forget = () => {
-    if (key) writeStored('localStorage', key, null)
+    if (key) forgetAnswers(key)
   }
-  return [answering, change, forget]
+  return { answering, change, noteHandedIn, forget }
+}
+
+function forgetAnswers(key: string): void {
+  for (const place of [key, handedInKey(key)]) writeStored('localStorage', place, null)
 }
 
 /**
@@ -103,10 +110,9 @@ export function useAnswersForgotten(policy: ToolCallPolicy, given = ''): void {
   const hasFailed = status === 'failed'
   useEffect(() => {
     if (!key) return
-    const { answers, isHandedIn } = readAnswering(key)
     // Not every service names who has answered.
-    const isOwn = !hasFailed && (isNamed ? isNamedOwn : isHandedIn)
-    const texts = Object.values(answers)
+    const isOwn = !hasFailed && (isNamed ? isNamedOwn : readStored('localStorage', handedInKey(key)) !== null)
+    const texts = Object.values(readAnswering(key).answers)
       .flatMap(({ customText, textAnswer }) => [customText.trim(), textAnswer.trim()])
       .filter((text) => !given.includes(text))
     if (texts.length > 0 && !isOwn) {
@@ -115,6 +121,6 @@ export function useAnswersForgotten(policy: ToolCallPolicy, given = ''): void {
       // Another window may have been first.
       if (!readStored('localStorage', draftKey)?.includes(text)) keepUnsentText(draftKey, text)
     }
-    writeStored('localStorage', key, null)
+    forgetAnswers(key)
   }, [key, draftKey, isNamed, isNamedOwn, hasFailed, given])
 }
