@@ -308,6 +308,12 @@ test('shows and hides the side panel in a narrow window too', async () => {
   await page.getByTitle('Storefront').click()
   await panel.waitFor({ state: 'attached' })
   expect(await panel.getAttribute('inert')).toBe('')
+
+  // Whoever has room for it finds it as it was in their last window that had.
+  const wide = await page.context().newPage()
+  await wide.setViewportSize({ width: 1280, height: 800 })
+  await wide.goto(page.url())
+  await wide.getByRole('complementary', { name: 'Storefront panel' }).getByText('Worktrees').waitFor()
 })
 
 test('a direct message has its new name everywhere; who is refused one learns why', async () => {

@@ -9,15 +9,18 @@ import { useSidebarStore } from './sidebar-width'
 
 const NARROW = '(max-width: 1099px)'
 
-/** A window too narrow for a page and a panel closes the panel; widened again, it opens it. */
+/** A window too narrow for a page and a panel closes the panel; widened again, it opens it. Others keep theirs. */
 export function useNarrowWindow(): void {
   useEffect(() => {
     const narrow = matchMedia(NARROW)
     const follow = () => {
       const hasRoom = !narrow.matches
-      useRightPanelStore.setState(({ open, openElsewhere }) =>
-        openElsewhere === undefined ? { open: hasRoom } : { open: open && hasRoom, openElsewhere: hasRoom },
-      )
+      useRightPanelStore.setState(({ open, openElsewhere, openWithRoom = openElsewhere ?? open }) => ({
+        ...(openElsewhere === undefined
+          ? { open: hasRoom }
+          : { open: open && hasRoom, openElsewhere: hasRoom }),
+        openWithRoom: hasRoom ? undefined : openWithRoom,
+      }))
     }
     if (narrow.matches) follow()
     narrow.addEventListener('change', follow)

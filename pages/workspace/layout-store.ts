@@ -37,6 +37,8 @@ interface RightPanelState {
   open: boolean
   /** For the pages that share it, while one is shown that doesn't. */
   openElsewhere?: boolean | undefined
+  /** While the window has no room for it: whether it is there in one that has. */
+  openWithRoom?: boolean | undefined
   width: number
   setOpen: (open: boolean) => void
   setWidth: (width: number) => void
@@ -53,7 +55,10 @@ export const useRightPanelStore = createAtomStore(
     }),
     {
       name: 'orvel:right-panel',
-      partialize: ({ open, openElsewhere = open, width }) => ({ open: openElsewhere, width }),
+      partialize: ({ open, openElsewhere = open, openWithRoom = openElsewhere, width }) => ({
+        open: openWithRoom,
+        width,
+      }),
     },
   ),
 )
