@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { soundDm, soundProject } from './sound-records'
+import { soundCatalogEntry, soundDm, soundMcpServer, soundProject } from './sound-records'
 
 test('a damaged row takes no other with it', () => {
   const mine = { id: 'c', name: 'C', is_personal: true }
@@ -19,6 +19,16 @@ test('a damaged row takes no other with it', () => {
     participant_user_ids: ['u'],
   })
   expect(soundDm.list(null)).toEqual([])
+})
+
+test('a name that is no text leaves a row without a name', () => {
+  const config = { transport: 'stdio', command: 'x' }
+  const server = { id: 's', config, enabled: true, trusted: true }
+  expect(soundMcpServer.list([{ ...server, name: 42 }])).toEqual([{ ...server, name: '' }])
+  const app = { unique_key: 'a', provider: 'a', logo: '' }
+  expect(soundCatalogEntry.list([{ ...app, display_name: 42 }, { id: 'b' }])).toEqual([
+    { ...app, display_name: '' },
+  ])
 })
 
 test('what is no list at all is a failure, not an empty one', () => {

@@ -1,6 +1,6 @@
 /**
  * The records that lists are made of, as the pages count on them, whatever the service answers or tells: a record
- * without an id is none, and a member that is missing or of another kind has a stand-in.
+ * without its key is none, and a member that is missing or of another kind has a stand-in.
  */
 import { isFilledText, isRecord, recordsOf, withoutNulls } from './json-record'
 import type {
@@ -8,6 +8,8 @@ import type {
   Canvas,
   DmConversation,
   Jam,
+  McpServerConfig,
+  NangoCatalogEntry,
   OrgGroup,
   OrgUser,
   Project,
@@ -15,9 +17,9 @@ import type {
   Topic,
 } from './records'
 
-export function kindOf<Row extends { id: string }>(standIns: Partial<Row>) {
+export function kindOf<Row extends object>(standIns: Partial<Row>, key = 'id') {
   const one = (value: unknown): Row | undefined => {
-    if (!isRecord(value) || !isFilledText(value.id)) return undefined
+    if (!isRecord(value) || !isFilledText(value[key])) return undefined
     const changes = Object.entries(standIns).flatMap<[string, unknown]>(([name, standIn]) => {
       const sound = isSameKind(value[name], standIn) ? withoutNulls(value[name]) : standIn
       return sound === value[name] ? [] : [[name, sound]]
@@ -48,7 +50,17 @@ export const soundThread = kindOf<AgentThread>({ title: '' })
 export const soundTopic = kindOf<Topic>({ title: 'Untitled channel' })
 export const soundDm = kindOf<DmConversation>({ display_name: '', participant_user_ids: [] })
 export const soundJam = kindOf<Jam>({ participants: [] })
-export const soundUser = kindOf<OrgUser>({ email: '', role: 'member', groups: [] })
+export const soundUser = kindOf<OrgUser>({ name: '', email: '', role: 'member', groups: [] })
 export const soundGroup = kindOf<OrgGroup>({ name: 'Untitled group' })
 export const soundCanvas = kindOf<Canvas>({ name: 'Untitled canvas' })
 export const soundSchedule = kindOf<Schedule>({ name: '', enabled: false })
+export const soundMcpServer = kindOf<McpServerConfig>({
+  name: '',
+  config: { transport: 'remote', url: '' },
+  enabled: false,
+  trusted: false,
+})
+export const soundCatalogEntry = kindOf<NangoCatalogEntry>(
+  { provider: '', display_name: '', logo: '' },
+  'unique_key',
+)

@@ -30,7 +30,7 @@ function logoIn(
 export const useIntegrationCatalog = () =>
   useCachedQuery({
     queryKey: queryKeys.integrations.catalog(),
-    queryFn: async () => (await nangoApi.listIntegrations()).data ?? NO_ENTRIES,
+    queryFn: async () => (await nangoApi.listIntegrations()).data,
     staleTime: Infinity,
   })
 

@@ -1,4 +1,5 @@
 import type { McpServerConfig, ShareRecord } from '../records'
+import { soundMcpServer } from '../sound-records'
 import type { NewShare } from './integrations'
 import { at, clientMarker, del, get, post, put } from './operation'
 
@@ -12,16 +13,7 @@ export interface McpServerTools {
 }
 
 export const mcpServersApi = {
-  list: async (): Promise<McpServerConfig[]> => {
-    const servers = await get<McpServerConfig[] | null>(at`/mcp-servers`)
-    return (servers ?? []).map((server) => ({
-      ...server,
-      name: server.name ?? '',
-      config: server.config ?? { transport: 'remote', url: '' },
-      enabled: server.enabled ?? false,
-      trusted: server.trusted ?? false,
-    }))
-  },
+  list: async () => soundMcpServer.list(await get(at`/mcp-servers`)),
   tools: async (serverId: string): Promise<McpServerTools> => {
     const answer = await get<McpServerTools>(at`/mcp-servers/${serverId}/tools`)
     return { ...answer, tools: answer.tools ?? [] }

@@ -1,5 +1,6 @@
 /** The connect service for outside apps, and the apps that are connected by entering their keys. */
 import type { NangoCatalogEntry } from '../records'
+import { soundCatalogEntry } from '../sound-records'
 import { at, free, get, post } from './operation'
 
 interface ApiKeyConnection {
@@ -12,7 +13,10 @@ interface ApiKeyConnection {
 }
 
 export const nangoApi = {
-  listIntegrations: () => get<{ data: NangoCatalogEntry[] }>(at`/nango/integrations`),
+  listIntegrations: async () => {
+    const { data } = await get<{ data: unknown }>(at`/nango/integrations`)
+    return { data: soundCatalogEntry.list(data) }
+  },
   getIntegration: (key: string) => get<NangoCatalogEntry>(at`/nango/integrations/${free(key)}`),
   listConnections: () => get(at`/nango/connections`),
   createConnectSession: (key: string) =>

@@ -1,6 +1,7 @@
 /** What the list of flows says of each, by its record and the workspace's schedules. */
 import type { FlowRecord } from '@/core/endpoints/flows'
 import type { FlowTriggerConfig } from '@/core/flow-graph'
+import { textValue } from '@/core/json-record'
 import type { Schedule } from '@/core/records'
 import { flowTriggerConfig, normalizeFlowGraph } from '../builder/stored-graph'
 import { isTriggerArmed } from '../steps/trigger-kinds'
@@ -17,7 +18,8 @@ export interface ListedFlow {
   isActive: boolean | undefined
 }
 
-export const flowNameOf = ({ version }: FlowRecord): string => version?.display_name || 'Untitled Flow'
+export const flowNameOf = ({ version }: FlowRecord): string =>
+  textValue(version?.display_name) ?? 'Untitled Flow'
 
 const flowSchedulesOf = (flowId: string, schedules: readonly Schedule[]): Schedule[] =>
   schedules.filter(({ schedule_type, flow_id }) => schedule_type === 'flow' && flow_id === flowId)
