@@ -30,13 +30,11 @@ export const orgs = [
     const { email } = accountOf(world, userId)
     const invites = pendingInvites(world, userId, email)
     const given = query.get('invite')
-    if (given) {
-      const { id, company_id } = requireInvite(world, given)
-      if (!invites.some((invite) => invite.invite_id === id))
-        invites.unshift({
-          invite_id: id,
-          company: { id: company_id, name: companyOf(world, company_id).name },
-        })
+    const link = given && requireInvite(world, given)
+    // One that names an address is among them, or it is somebody else's.
+    if (link && !link.email) {
+      const { id, name } = companyOf(world, link.company_id)
+      invites.unshift({ invite_id: link.id, company: { id, name } })
     }
     const company = [...world.companies.values()].find(
       ({ id, domain }) => domain === domainOf(email) && !memberOf(world, id, userId),
