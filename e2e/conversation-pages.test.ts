@@ -313,7 +313,9 @@ test('shows and hides the side panel in a narrow window too', async () => {
   const wide = await page.context().newPage()
   await wide.setViewportSize({ width: 1280, height: 800 })
   await wide.goto(page.url())
-  await wide.getByRole('complementary', { name: 'Storefront panel' }).getByText('Worktrees').waitFor()
+  const widePanel = wide.getByRole('complementary', { name: 'Storefront panel' })
+  await widePanel.getByText('Worktrees').waitFor()
+  expect(await widePanel.getAttribute('inert')).toBe(null)
 })
 
 test('a direct message has its new name everywhere; who is refused one learns why', async () => {
