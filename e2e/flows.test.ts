@@ -102,10 +102,13 @@ test('in a narrow window the AI Builder lies over the flow only while somebody w
   const builder = page.getByRole('region', { name: 'AI Builder' })
   await page.getByRole('button', { name: 'Every Monday' }).click()
   await page.getByRole('textbox', { name: 'Step name' }).waitFor()
-  await page.getByRole('button', { name: 'Open AI Builder' }).click()
-  await builder.getByText('What should this flow do?').waitFor()
-  await builder.getByRole('button', { name: 'Close AI Builder' }).click()
-  await expect.poll(() => builder.count()).toBe(0)
+  for (const _ of ['first', 'second']) {
+    await page.getByRole('button', { name: 'Open AI Builder' }).click()
+    await builder.getByText('What should this flow do?').waitFor()
+    await builder.getByRole('textbox').and(page.locator(':focus')).waitFor()
+    await builder.getByRole('button', { name: 'Close AI Builder' }).click()
+    await expect.poll(() => builder.count()).toBe(0)
+  }
 })
 
 test('a step that lacks something holds up the run, and comes into view', async () => {

@@ -27,11 +27,13 @@ import { useFlowAgentLock } from './use-flow-agent-lock'
 
 interface FlowAiBuilderPanelProps {
   flowId: string
+  /** The user has opened it. */
+  isCalled?: boolean
   onClose: () => void
 }
 
 /** The conversation with the agent that builds the flow. */
-export function FlowAiBuilderPanel({ flowId, onClose }: FlowAiBuilderPanelProps) {
+export function FlowAiBuilderPanel({ flowId, isCalled = false, onClose }: FlowAiBuilderPanelProps) {
   const { dbUser } = useAuth()
   // To ask for the thread is to make it, so a look at the flow doesn't. Whoever turns to the conversation about steps
   // that stand already does, to find what was said of them elsewhere.
@@ -76,7 +78,7 @@ export function FlowAiBuilderPanel({ flowId, onClose }: FlowAiBuilderPanelProps)
         </IconButton>
       </header>
       {thread !== undefined ? (
-        <BuildingConversation flowId={flowId} thread={thread} onBegin={keepThread} />
+        <BuildingConversation flowId={flowId} isCalled={isCalled} thread={thread} onBegin={keepThread} />
       ) : isError ? (
         <FailureNote className="m-3">Could not open the flow chat.</FailureNote>
       ) : (
@@ -100,12 +102,13 @@ type FlowThread = Awaited<ReturnType<typeof flowApi.aiThread>>
 
 interface BuildingConversationProps {
   flowId: string
+  isCalled: boolean
   /** None before the first message. */
   thread: FlowThread | null
   onBegin: (thread: FlowThread) => void
 }
 
-function BuildingConversation({ flowId, thread: found, onBegin }: BuildingConversationProps) {
+function BuildingConversation({ flowId, isCalled, thread: found, onBegin }: BuildingConversationProps) {
   const [firstMessage, setFirstMessage] = useState<InitialMessage | null>(null)
   const [isBeginning, setBeginning] = useState(false)
   // A first message waits for its files.
@@ -124,7 +127,7 @@ function BuildingConversation({ flowId, thread: found, onBegin }: BuildingConver
   })
   const [modelType, setModelType] = usePersistedModelType()
   // Whoever has just made a flow writes on. Beside steps that stand already, the field waits until somebody turns to it.
-  const [isUnbuilt] = useState(() => useFlowBuilderStore.getState().graph.nodes.length <= 1)
+  const [isAwaited] = useState(() => isCalled || useFlowBuilderStore.getState().graph.nodes.length <= 1)
   const { engine } = conversation
   const { setError, setMessages, stopProcessing } = engine.operations
   // What this agent writes must not open beside the conversation that showed before.
@@ -188,7 +191,7 @@ function BuildingConversation({ flowId, thread: found, onBegin }: BuildingConver
       onSend={send}
       composer={{
         placeholder: 'Describe the flow or a change…',
-        focusKey: thread?.id ?? (isUnbuilt ? flowId : null),
+        focusKey: thread?.id ?? (isAwaited ? flowId : null),
         modelType,
         onModelTypeChange: setModelType,
       }}

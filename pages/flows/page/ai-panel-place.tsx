@@ -1,4 +1,4 @@
-import { useCallback, useState } from 'react'
+import { useCallback, useEffect, useRef, useState } from 'react'
 import { readStored, writeStored } from '@/core/page-storage'
 import { PanelResizeRail } from '@/ui/panel-resize-rail'
 import { useStoredWidth } from '@/workspace/use-stored-width'
@@ -27,6 +27,7 @@ export function useAiPanel() {
   // It stays when it is closed: the agent goes on, and its lock with it.
   const [wasOpened, setWasOpened] = useState(isOpen)
   const [mayCover, setMayCover] = useState(false)
+  const [timesCalled, setTimesCalled] = useState(0)
   const resize = useStoredWidth({
     storageKey: 'flow-builder-ai-panel-width',
     min: MIN_WIDTH,
@@ -49,12 +50,17 @@ export function useAiPanel() {
   const change = (next: boolean) => {
     setOpen(next)
     setMayCover(next && !hasRoom)
-    if (next) setWasOpened(true)
+    if (next) {
+      setWasOpened(true)
+      setTimesCalled((times) => times + 1)
+    }
     writeStored('localStorage', OPEN_KEY, next ? '1' : '0')
   }
   return {
     isOpen: isShown,
     wasOpened,
+    /** How often the user has opened it. */
+    timesCalled,
     resize,
     /** For the element that holds the canvas and the panel. */
     roomRef,
@@ -69,15 +75,22 @@ interface AiPanelPlaceProps {
   panel: ReturnType<typeof useAiPanel>
 }
 
-export function AiPanelPlace({ flowId, panel: { isOpen, wasOpened, resize, close } }: AiPanelPlaceProps) {
+export function AiPanelPlace({ flowId, panel }: AiPanelPlaceProps) {
+  const { isOpen, wasOpened, timesCalled, resize, close } = panel
+  const place = useRef<HTMLDivElement>(null)
+  // Whoever calls for it writes in it. At the first time its field is still to come, and takes the focus by itself.
+  useEffect(() => {
+    if (timesCalled > 0) place.current?.querySelector<HTMLElement>('[role=textbox]')?.focus()
+  }, [timesCalled])
   if (!wasOpened) return null
   return (
     <div
+      ref={place}
       hidden={!isOpen}
       style={{ width: resize.width, inset: `${GAP}px auto ${GAP}px ${GAP}px` }}
       className="absolute z-10 max-w-[calc(100%-1.5rem)]"
     >
-      <FlowAiBuilderPanel flowId={flowId} onClose={close} />
+      <FlowAiBuilderPanel flowId={flowId} isCalled={timesCalled > 0} onClose={close} />
       <PanelResizeRail {...resize} side="right" name="AI panel" title="Drag to resize AI panel" />
     </div>
   )
