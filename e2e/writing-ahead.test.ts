@@ -32,7 +32,7 @@ async function enterWithoutConversations() {
 }
 
 const newThread = async (page: Page, project = 'Hiring') => {
-  await page.getByTitle(project, { exact: true }).hover()
+  await page.getByRole('button', { name: new RegExp(`^${project}`) }).hover()
   await page.getByRole('button', { name: `New thread in ${project}` }).click()
 }
 const openChannel = (page: Page) => page.getByTitle('launch', { exact: true }).click()
@@ -67,6 +67,85 @@ test('the field of a page that is at hand has the keyboard at once, also after a
   await find(page, 'launch', /launch/)
   await page.keyboard.type('It is on')
   await expect.poll(() => written(page)).toBe('It is on')
+})
+
+const newChannel = (page: Page) => page.getByRole('button', { name: 'New channel' }).click()
+const newMessage = (page: Page) => page.getByRole('button', { name: 'New direct message' }).click()
+
+test.each([
+  ['the name of a new channel', newChannel, 'New channel name'],
+  ['the search for people', newMessage, 'Search people'],
+])('%s takes nothing that was written for a page before', async (_, callFor, label) => {
+  const { page, letGo } = await enterWithoutConversations()
+  const showPicker = await hold(page, /\/assets\/people-picker-/)
+  await newThread(page)
+  await page.keyboard.type('For the thread')
+  await callFor(page)
+  await page.keyboard.type('Mina')
+  showPicker()
+  await expect
+    .poll(() =>
+      page
+        .getByRole('textbox', { name: label })
+        .or(page.getByRole('combobox', { name: label }))
+        .inputValue(),
+    )
+    .toBe('Mina')
+  letGo()
+  await expect.poll(() => written(page)).toBe('For the thread')
+})
+
+const searchAgain = async (page: Page) => {
+  await page.keyboard.press('Control+k')
+  await page.keyboard.type('launch')
+  await page.keyboard.press('Enter')
+}
+
+test.each([
+  ['in the sidebar', openChannel],
+  ['by the search', searchAgain],
+])('whoever opens the open conversation again %s writes on there', async (_, again) => {
+  const page = await app.enter()
+  await openChannel(page)
+  await expect.poll(() => hasFocus(page)).toBe(true)
+  await page.keyboard.type('It is ')
+  await again(page)
+  await page.keyboard.type('on')
+  await expect.poll(() => written(page)).toBe('It is on')
+})
+
+test('a new thread that is called for while the one before is being made has letters of its own', async () => {
+  const page = await app.enter()
+  const start = await hold(page, /\/api\/projects\/[^/]+\/threads$/)
+  await newThread(page)
+  await page.keyboard.type('Sort the stamps')
+  await page.keyboard.press('Enter')
+  await page.getByRole('main').getByText('Sort the stamps', { exact: true }).waitFor()
+  await newThread(page)
+  await page.keyboard.type('Sort the ')
+  start()
+  const said = () => [...app.practice.world.messages.values()].flat().map(({ content }) => content)
+  await expect.poll(said).toContain('Sort the stamps')
+  await page.keyboard.type('coins')
+  await expect.poll(() => written(page)).toBe('Sort the coins')
+  expect(page.url()).toMatch(/\/new\b/)
+})
+
+test('two channels that are made one right after the other keep their names and words apart', async () => {
+  const page = await app.enter()
+  const create = await hold(page, /\/api\/topics(?:\?|$)/)
+  for (const name of ['coins', 'maps']) {
+    await newChannel(page)
+    await page.keyboard.type(name)
+    await page.keyboard.press('Enter')
+    await page.keyboard.type(`About ${name}`)
+  }
+  create()
+  await page.waitForURL(/\/topics\//)
+  for (const name of ['maps', 'coins']) {
+    await page.getByTitle(name, { exact: true }).click()
+    await expect.poll(() => written(page)).toBe(`About ${name}`)
+  }
 })
 
 const pickMina = async (page: Page) => {

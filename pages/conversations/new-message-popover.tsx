@@ -7,7 +7,7 @@ import { later } from '@/ui/later'
 import { messageOf } from '@/core/message-of'
 import type { OrgUser } from '@/core/records'
 import { useStillHere } from '@/core/use-still-here'
-import { awaitPage, openAwaited } from '@/core/waiting-keys'
+import { AwaitedField, awaitPage } from '@/core/waiting-keys'
 import { Popover } from '@/ui/popover'
 
 const PeoplePicker = later(() => import('@/ui/people-picker'), 'PeoplePicker', { hasField: true })
@@ -31,7 +31,7 @@ export function NewMessagePopover({ children, onOpenChange, ...popover }: NewMes
       label="New direct message"
       className="flex w-80 flex-col overflow-hidden p-0"
     >
-      <Suspense>
+      <Suspense fallback={<AwaitedField />}>
         <NewMessagePicker onDone={() => onOpenChange(false)} />
       </Suspense>
     </Popover>
@@ -47,12 +47,14 @@ function NewMessagePicker({ onDone }: { onDone: () => void }) {
 
   const start = async (picked: readonly OrgUser[]) => {
     const isStillHere = stillHere()
-    const dm = await awaitPage(mutateAsync(picked.map(({ id }) => id)), ({ id }) => `/dms/${id}`)
-    trackEvent('dm_started', { participant_count: picked.length })
-    if (!isStillHere()) return
-    openAwaited(() => {
+    const path = mutateAsync(picked.map(({ id }) => id)).then((dm) => {
+      trackEvent('dm_started', { participant_count: picked.length })
+      return `/dms/${dm.id}`
+    })
+    await awaitPage(path, (path) => {
+      if (!isStillHere()) return
       onDone()
-      void navigate(`/dms/${dm.id}`)
+      void navigate(path)
     })
   }
   return (

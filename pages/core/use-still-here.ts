@@ -1,5 +1,6 @@
 import { useCallback, useEffect, useRef } from 'react'
 import { useLocation } from 'react-router'
+import { shownPage } from './accounts/navigate-to'
 
 /**
  * For what takes a while and then opens a page. Asked when it begins, it answers a question for its end: whether the
@@ -16,6 +17,8 @@ export function useStillHere(): () => () => boolean {
   }, [pathname])
   return useCallback(() => {
     const begun = here.current
-    return () => begun !== undefined && here.current === begun
+    const page = shownPage()
+    // A page that is being left still knows its own path alone.
+    return () => begun !== undefined && here.current === begun && shownPage() === page
   }, [])
 }

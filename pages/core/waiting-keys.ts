@@ -1,11 +1,15 @@
 /**
  * Whoever has called for a page or a field writes on without looking. Until that field has the focus, the keys go to an
- * unseen one, in which the browser edits, pastes and composes as in any other. What was written there then goes to the
- * first field that takes the focus by itself, and Enter with it.
+ * unseen one, in which the browser edits, pastes and composes as in any other. Its rules:
+ *
+ * - What is written is for what the last press has called for. It goes to the first field that takes the focus by itself,
+ *   and Enter with it.
+ * - Once the user has called for something else, what no field has taken stays with the page that it was written for.
+ * - An answer opens its page only for those who have called for no other one since.
  */
 import { useEffect } from 'react'
 import { flushSync } from 'react-dom'
-import { editorInUse, isEditor, mayTakeFocus, WAITING_PLACE } from './writing-place'
+import { editorInUse, isEditor, mayTakeFocus, roomOf, WAITING_PLACE } from './writing-place'
 
 /** Made with the first press that needs it. */
 let place: HTMLTextAreaElement | undefined
@@ -13,20 +17,20 @@ let place: HTMLTextAreaElement | undefined
 /** A text, and what follows it: Enter, or something that only the field itself can take in. */
 type Step = [text: string, then: 'Enter' | DataTransfer | null]
 let steps: Step[] = []
+/** How many of them came before the last press. If that has called for another field, they aren't for it. */
+let earlier = 0
 /** How many fields are on their way. */
 let awaited = 0
 /** What had the focus, and whether that was in sight. */
 let before: { element: Element | null; isSeen: boolean } = { element: null, isSeen: false }
-/** The user has gone elsewhere meanwhile: what takes the focus there isn't the field that was called for. */
-let isLeft = false
 let isComposing = false
-/** The page that is opened next was called for before this was written. */
+/** The page that opens now is the one that was called for. */
 let isLedOn = false
 let openPage = ''
 let keep = (_text: string, _path: string): void => {}
 /**
- * While another page is on its way, whose path isn't known yet: what was written for it before the user went on. The
- * field of the open page may still come, but too late.
+ * While another page is on its way, whose path isn't known yet: what was written for it before the last press. The field
+ * of the open page may still come, but too late.
  */
 let forNextPage: string[] | null = null
 
@@ -36,17 +40,25 @@ const isEmpty = () => steps.length === 0 && !place?.value
 function takeAll(): Step[] {
   const all: Step[] = place?.value ? [...steps, [place.value, null]] : steps
   steps = []
+  earlier = 0
   if (place) place.value = ''
   return all
 }
 
-/** What no field has taken stays with the page that it was written for. */
-export function keepRest(): void {
-  const text = takeAll().map(([text, then]) => text + (then === 'Enter' ? '\n' : ''))
+function keepTexts(of: Step[]): void {
+  const text = of.map(([text, then]) => text + (then === 'Enter' ? '\n' : ''))
   const written = text.join('').trim()
   if (!written) return
   if (forNextPage) forNextPage.push(written)
   else keep(written, openPage)
+}
+
+/** What no field has taken stays with the page that it was written for. */
+export const keepRest = (): void => keepTexts(takeAll())
+
+function keepEarlier(): void {
+  keepTexts(steps.splice(0, earlier))
+  earlier = 0
 }
 
 function keepFor(path: string, texts: string[]): void {
@@ -74,33 +86,31 @@ function giveBackFocus(): void {
 }
 
 function holdFocus(): void {
-  if (hasFocus()) return
   place ??= makePlace()
   const element = document.activeElement
-  before = { element, isSeen: element?.matches(':focus-visible') ?? false }
-  // A dialog keeps the focus to itself.
-  const dialog = element?.closest('[role$=dialog][data-state=open]')
-  ;(dialog ?? document.body).append(place)
-  isLeft = false
+  const room = roomOf(element)
+  // A dialog that closes takes along what is in it.
+  if (element === place && place.parentElement === room) return
+  if (element !== place) before = { element, isSeen: element?.matches(':focus-visible') ?? false }
+  room.append(place)
   place.focus({ preventScroll: true })
 }
 
 function settle(): void {
-  if (hasFocus()) {
-    // Whoever writes on where no field has come presses nothing with it.
-    if (awaited === 0 && (isEmpty() || (before.element && isEditor(before.element)))) giveBackFocus()
-  } else if (awaited === 0) keepRest()
-  else if (mayTakeFocus(document.body)) holdFocus()
+  if (awaited > 0) {
+    if (hasFocus() || mayTakeFocus(roomOf(document.activeElement))) holdFocus()
+  } else if (!hasFocus()) keepRest()
+  // Whoever writes on where no field has come presses nothing with it.
+  else if (isEmpty() || (before.element && isEditor(before.element))) giveBackFocus()
 }
 
 /**
  * Called with the press that a field comes after. The answer is for when it has the focus, or won't come, and may be
- * called for both. With `leavesField` the press has ended what was written in the field that has the focus.
+ * called for both.
  */
-export function awaitField(leavesField = false): () => void {
+export function awaitField(): () => void {
   awaited++
-  if (leavesField) holdFocus()
-  else queueMicrotask(settle)
+  queueMicrotask(settle)
   let isAwaited = true
   return () => {
     if (!isAwaited) return
@@ -114,6 +124,11 @@ export function awaitField(leavesField = false): () => void {
 export const useAwaitedField = (isAwaited = true): void =>
   useEffect(() => (isAwaited ? awaitField() : undefined), [isAwaited])
 
+export function AwaitedField(): null {
+  useAwaitedField()
+  return null
+}
+
 function leavePage(texts: string[] | null): void {
   forNextPage = texts
   place?.setAttribute(WAITING_PLACE, texts ? 'page' : '')
@@ -122,51 +137,49 @@ function leavePage(texts: string[] | null): void {
 /** What was called for before opens no page any more: the user waits for another one. */
 export const isPageAwaited = (): boolean => forNextPage !== null
 
-type PathOf<Answer> = (answer: Answer) => string | null
-
 /**
- * Until the answer has opened its page, what is written goes to no field of this one. Whoever goes on before finds it in
- * the page that the answer is about.
+ * For a press that opens a page once its path is there. Until then nothing that is written goes to the open one. Whoever
+ * calls for another page meanwhile finds it in the page that they had called for.
  */
-export async function leaveWith<Answer>(answer: Promise<Answer>, pathOf: PathOf<Answer>): Promise<Answer> {
-  if (!isLedOn) keepRest()
+export async function awaitPage<Path extends string | null | void>(
+  answer: Promise<Path>,
+  open: (path: Path) => void,
+): Promise<void> {
+  const end = awaitField()
+  // The press has ended what was written in the field that has the focus.
+  if (editorInUse()) holdFocus()
+  if (!isLedOn) keepEarlier()
   const texts: string[] = []
-  let path: string | null = null
   leavePage(texts)
   try {
-    const answered = await answer
-    path = pathOf(answered)
-    return answered
+    const path = await answer
+    if (path) keepFor(path.replace(/\?.*/, ''), texts)
+    // Whoever writes in another field by now stays there.
+    if (forNextPage === texts && (hasFocus() || !editorInUse())) {
+      leavePage(null)
+      isLedOn = true
+      flushSync(() => open(path))
+      isLedOn = false
+      settle()
+    }
   } finally {
-    if (isLeft && forNextPage === texts) keepRest()
-    keepFor(path ?? openPage, texts)
-    setTimeout(() => forNextPage === texts && leavePage(null))
-  }
-}
-
-/** For a press that opens a page once the answer is there. */
-export async function awaitPage<Answer>(answer: Promise<Answer>, pathOf: PathOf<Answer>): Promise<Answer> {
-  const end = awaitField(true)
-  try {
-    return await leaveWith(answer, pathOf)
-  } finally {
-    // By then the page is open, and says itself whether there is more to wait for.
+    if (forNextPage === texts) leavePage(null)
+    keepFor(openPage, texts)
+    // By then the page says itself whether there is more to wait for.
     setTimeout(end)
   }
 }
 
-/** Opens a page that was called for a while ago: what has been written since is for it. */
-export function openAwaited(open: () => void): void {
-  isLedOn = true
-  flushSync(open)
-  isLedOn = false
-}
-
-/** Tells which page is open, or on its way, and what becomes of a text that was written for it and isn't taken. */
-export function noteOpenPage(path: string, keepText: (text: string, path: string) => void): void {
-  if (path !== openPage) {
+/**
+ * Tells which page is open, or on its way, and what becomes of a text that was written for it and isn't taken. What was
+ * written for an address that only leads to another one is for that.
+ */
+export function noteOpenPage(path: string, keepText: typeof keep, isLedTo: boolean): void {
+  if (path !== openPage && !isLedTo) {
     if (!isLedOn) keepRest()
     leavePage(null)
+    // The press has taken the focus to what led here.
+    queueMicrotask(settle)
   }
   openPage = path
   keep = keepText
@@ -213,25 +226,34 @@ function handOver(field: HTMLElement, all: Step[]): void {
   if (all.length > 0) settle()
 }
 
-/** What the unseen field can't take in itself. */
-function follow(then: 'Enter' | DataTransfer): void {
+function follow(then: Step[1]): void {
   steps.push([place!.value, then])
   place!.value = ''
+}
+
+function notePress(): void {
+  if (place!.value) follow(null)
+  earlier = steps.length
 }
 
 function pressed(event: KeyboardEvent): void {
   const { key, shiftKey, ctrlKey, metaKey, altKey } = event
   if (key === 'Tab') {
-    isLeft = true
+    keepRest()
     giveBackFocus()
   } else if (key === 'Escape') {
-    // It closes the dialog, and gives up the page that was called for there.
-    isLeft = place!.closest('[role$=dialog]') !== null
+    // By now the dialog may be gone with which it has given up the page that was called for there.
+    if (!event.composedPath().some((part) => part instanceof Element && part.matches('[role$=dialog]')))
+      return
+    keepRest()
+    leavePage(null)
+    place!.blur()
   } else if (!ctrlKey && !metaKey && !altKey) {
     // A dialog around it would take it for its own.
     event.stopPropagation()
     if (key !== 'Enter' || shiftKey || event.isComposing) return
     event.preventDefault()
+    // What the unseen field can't take in itself.
     follow('Enter')
   }
 }
@@ -247,13 +269,12 @@ function pasted(event: ClipboardEvent): void {
 }
 
 function focused({ target }: FocusEvent): void {
-  if (isEmpty() || target === place || !(target instanceof HTMLElement)) return
-  if (isLeft) queueMicrotask(settle)
-  else if (target === editorInUse()) {
-    const all = takeAll()
-    // Whoever shows the field may still be at it.
-    queueMicrotask(() => handOver(target, all))
-  }
+  if (isEmpty() || target === place || !(target instanceof HTMLElement) || target !== editorInUse()) return
+  // A press that led to no other field hasn't ended what is written for the page.
+  if (forNextPage || !target.closest('main')) keepEarlier()
+  const all = takeAll()
+  // Whoever shows the field may still be at it.
+  queueMicrotask(() => handOver(target, all))
 }
 
 function makePlace(): HTMLTextAreaElement {
@@ -270,7 +291,7 @@ function makePlace(): HTMLTextAreaElement {
   place.addEventListener('compositionstart', () => (isComposing = true))
   place.addEventListener('compositionend', () => (isComposing = false))
   document.addEventListener('focusin', focused, true)
-  document.addEventListener('pointerdown', () => (isLeft = true), true)
+  document.addEventListener('pointerdown', notePress, true)
   // A press that leads into no other field leaves the keys waiting.
   document.addEventListener('click', () => awaited > 0 && setTimeout(settle), true)
   addEventListener('pagehide', keepAll)

@@ -20,8 +20,14 @@ export function editorInUse(): Element | null {
 /** What closes when the focus leaves it. */
 const FLOATING = '[role="menu"][data-state="open"], [role="dialog"][data-state="open"]'
 
+/** A dialog keeps the focus to itself. */
+export const roomOf = (element: Element | null): Element =>
+  element?.closest('[role$="dialog"][data-state="open"]') ?? document.body
+
 const waitsFor = (place: Element, field: Element): boolean =>
-  place.hasAttribute(WAITING_PLACE) && !(place.getAttribute(WAITING_PLACE) && field.closest('main'))
+  place.hasAttribute(WAITING_PLACE) &&
+  !(place.getAttribute(WAITING_PLACE) && field.closest('main')) &&
+  roomOf(place).contains(field)
 
 /** Whether a field may take the focus by itself: nobody writes elsewhere, or chooses from an open menu. */
 export function mayTakeFocus(field: Element): boolean {

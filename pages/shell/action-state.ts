@@ -18,8 +18,8 @@ interface ActionState {
   archivingId: string | null
   archiveUndo: ArchiveUndo | null
   isCreatingThread: boolean
-  /** The field for a new channel's name; null while it isn't shown. */
-  newTopicField: { isCreating: boolean; error: string | null } | null
+  /** The field for a new channel's name, another one for each press that calls for it; null while it isn't shown. */
+  newTopicField: { key: string; isCreating: boolean; error: string | null } | null
   isNewProjectOpen: boolean
   projectSettings: ProjectSettingsSection | null
   worktreeToRename: WorktreeToRename | null

@@ -1,7 +1,7 @@
 import { Component, type ReactNode, Suspense } from 'react'
 import { useLocation } from 'react-router'
 import { useChange } from '@/core/use-change'
-import { useAwaitedField } from '@/core/waiting-keys'
+import { AwaitedField } from '@/core/waiting-keys'
 import { Spinner } from '@/ui/spinner'
 import { FailureState } from '@/ui/states'
 
@@ -16,11 +16,6 @@ const Loading = () => (
     <Spinner label="Loading" className="size-6" />
   </div>
 )
-
-function AwaitedField() {
-  useAwaitedField()
-  return null
-}
 
 interface PageBoundaryProps {
   /** The user has called for it to write there. */

@@ -1,11 +1,17 @@
 import { memo, useContext, useDeferredValue, useEffect, useLayoutEffect } from 'react'
-import { UNSAFE_LocationContext as LocationContext, useLocation, useOutlet } from 'react-router'
+import {
+  UNSAFE_LocationContext as LocationContext,
+  NavigationType,
+  useLocation,
+  useNavigationType,
+  useOutlet,
+} from 'react-router'
 import { useAuth } from '@/core/accounts/auth-provider'
 import { onWorkspaceSwitch } from '@/core/accounts/switching'
 import type { DashboardOutletContext } from '@/workspace/outlet-context'
 import { PageMeta, withTitleSuffix } from '@/core/page-meta'
 import { isFullHeightPagePath, ROUTES } from '@/core/paths'
-import { keepUnsentText } from '@/core/stores/drafts'
+import { addToDraft } from '@/core/stores/drafts'
 import { keepAll, noteOpenPage, useAwaitedField } from '@/core/waiting-keys'
 import { cn } from '@/ui/cn'
 import { isMainSurfaceRoute } from '@/ui/page-layout'
@@ -66,12 +72,14 @@ const RoutedPage = memo(function RoutedPage({ label }: ShellPageProps) {
   )
 })
 
-const keepForPage = (text: string, path: string) => keepUnsentText(pageDraftKey(path), text)
+const keepForPage = (text: string, path: string) => addToDraft(pageDraftKey(path), text)
 
 /** What is written on the way to a page, and finds no field there, is kept with its conversation. */
 function useKeptKeys(path: string): void {
+  // Whoever loses a page is led home: what they wrote there isn't for an agent.
+  const isLedTo = useNavigationType() === NavigationType.Replace && path !== ROUTES.DASHBOARD
   // Before a field of the page takes the focus.
-  useLayoutEffect(() => noteOpenPage(path, keepForPage), [path])
+  useLayoutEffect(() => noteOpenPage(path, keepForPage, isLedTo), [path, isLedTo])
   useEffect(() => onWorkspaceSwitch(keepAll), [])
 }
 

@@ -9,7 +9,7 @@ import { openDm, useDMs, useOrgUsers } from '@/core/data/shared-lists'
 import { useOnlineUserIds } from '@/core/realtime/presence'
 import type { OrgUser } from '@/core/records'
 import { useWindowEvent } from '@/core/use-window-event'
-import { awaitPage, openAwaited } from '@/core/waiting-keys'
+import { awaitPage } from '@/core/waiting-keys'
 import { openJamPopup } from '@/jam/call-windows'
 import { MemberAvatar } from '@/ui/avatar'
 import { Button } from '@/ui/button'
@@ -141,12 +141,12 @@ function Actions({ userId }: { userId: string }) {
   const navigate = useNavigate()
   const { close } = useProfilePopover()
   const { running, failure, run } = useWork<'message' | 'jam'>()
-  const message = async (isStillHere: () => boolean) => {
-    const { id } = await awaitPage(openDm([userId]), ({ id }) => `/dms/${id}`)
-    if (!isStillHere()) return
-    openAwaited(() => {
+  const message = (isStillHere: () => boolean) => {
+    const path = openDm([userId]).then(({ id }) => `/dms/${id}`)
+    return awaitPage(path, (path) => {
+      if (!isStillHere()) return
       close()
-      void navigate(`/dms/${id}`)
+      void navigate(path)
     })
   }
   const jam = async (isStillHere: () => boolean) => {

@@ -1,5 +1,5 @@
 import { type FormEvent, type MouseEvent, useCallback, useRef } from 'react'
-import { shownPath } from '@/core/accounts/navigate-to'
+import { shownPage } from '@/core/accounts/navigate-to'
 import { focusedElement } from '@/core/waiting-keys'
 import { editorInUse } from '@/core/writing-place'
 
@@ -13,8 +13,6 @@ function focusPlace(place: HTMLElement | null = document.querySelector('main')):
   place.focus()
   if (!isFocusable) place.addEventListener('blur', () => place.removeAttribute('tabindex'), { once: true })
 }
-
-const shownPage = (): string => shownPath().replace(/\?.*/, '')
 
 /** For whatever floats: what it has led to, or what somebody writes in by now, has the focus and not what opened it. */
 export function usePageFocus() {

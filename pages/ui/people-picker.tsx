@@ -3,6 +3,7 @@ import { type KeyboardEvent, useEffect, useRef, useState } from 'react'
 import { useOnlineUserIds } from '@/core/realtime/presence'
 import type { ReadState } from '@/core/query/read-state'
 import type { OrgUser } from '@/core/records'
+import { mayTakeFocus } from '@/core/writing-place'
 import { MemberAvatar } from './avatar'
 import { Button } from './button'
 import { ChosenChip } from './chosen-chip'
@@ -45,8 +46,7 @@ export function PeoplePicker({
 
   // A popover that opened before this was there to be drawn has kept the focus itself.
   useEffect(() => {
-    const focused = document.activeElement
-    if (focused !== document.body && focused?.contains(field.current)) field.current?.focus()
+    if (document.activeElement !== document.body && mayTakeFocus(field.current!)) field.current!.focus()
   }, [])
 
   const toggle = (user: OrgUser) => {

@@ -83,6 +83,8 @@ export interface ChatComposerProps {
 
   /** Names the conversation: a new one takes the focus, and each keeps the files that were attached in it. */
   focusKey?: string | null | undefined
+  /** Whoever calls for the page again means to write there. */
+  visit?: object | undefined
 
   /** A message whose text is being written anew. */
   edit?: ComposerEdit | null | undefined
@@ -174,6 +176,7 @@ export function ChatComposer({
   topicMemberUserIds,
   mentions,
   focusKey,
+  visit,
   edit,
   enableSkillSuggestions = false,
   agentType = 'local',
@@ -251,17 +254,19 @@ export function ChatComposer({
   }, [detectMenuTrigger])
 
   const wantsFocus = focusKey || edit ? `${focusKey}|${edit?.messageId}` : null
-  const hadFocus = useRef<string>(null)
+  const hadFocus = useRef<{ wantsFocus: string; visit: object | undefined }>(null)
   useEffect(() => {
-    if (!wantsFocus || inputDisabled || hadFocus.current === wantsFocus) return undefined
+    const { current: had } = hadFocus
+    if (!wantsFocus || inputDisabled || (had?.wantsFocus === wantsFocus && had.visit === visit))
+      return undefined
     return onceComposed(() => {
-      hadFocus.current = wantsFocus
+      hadFocus.current = { wantsFocus, visit }
       const field = fieldRef.current!
       if (!mayTakeFocus(field.element)) return
       field.focus()
       field.caretToEnd()
     })
-  }, [wantsFocus, inputDisabled])
+  }, [wantsFocus, visit, inputDisabled])
 
   const browserTabs = composerBrowserTabStore(({ browserTabs }) => browserTabs)
   useEffect(() => {

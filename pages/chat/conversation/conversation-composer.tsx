@@ -7,6 +7,7 @@ import {
   useState,
   useSyncExternalStore,
 } from 'react'
+import { useLocation } from 'react-router'
 import { revealPiiPlaceholders } from '@/core/markup/pii'
 import { joinTexts, keepUnsentText, usePersistedDraft, useRoomFailure } from '@/core/stores/drafts'
 import { useLatest } from '@/core/use-latest'
@@ -37,7 +38,7 @@ const LEAVE_OPEN = new Error('This device has no room for it. Leave this window 
 /** What a place of talk says about its composer; the rest is the conversation's. */
 export type ComposerLook = Omit<
   ChatComposerProps,
-  'value' | 'onChange' | 'onSubmit' | 'isConnected' | 'isConnecting' | 'edit'
+  'value' | 'onChange' | 'onSubmit' | 'isConnected' | 'isConnecting' | 'edit' | 'visit'
 >
 
 interface ConversationComposerProps extends ComposerLook {
@@ -111,6 +112,7 @@ export function ConversationComposer({
   const [joinedSession, setJoinedSession] = useState<string | null>(null)
   if (isSessionReady && joinedSession !== sessionId) setJoinedSession(sessionId)
 
+  const visit = useLocation()
   const [draft, setDraft, clearDraft, failure] = usePersistedDraft(draftKey)
   /** What is being made of a message that stands already, in place of the draft. */
   const edit = useSyncExternalStore(correction.subscribe, correction.get)
@@ -224,6 +226,7 @@ export function ConversationComposer({
         orgUsers={orgUsers}
         mentionProjectId={conversation.projectId}
         focusKey={conversation.threadId}
+        visit={isPanel ? undefined : visit}
         {...composer}
         value={text}
         onChange={(text) => {

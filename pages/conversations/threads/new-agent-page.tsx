@@ -9,6 +9,7 @@ import { messageOf } from '@/core/message-of'
 import { conversationDraftKey, handOnDraft, keepUnsentText, newAgentDraftKey } from '@/core/stores/drafts'
 import { NEW_THREAD_ID } from '@/core/threads'
 import { useStillHere } from '@/core/use-still-here'
+import { isPageAwaited } from '@/core/waiting-keys'
 import { syncGitProjectFiles } from '@/files/local-clone'
 import { beginAnew, readSessionReuseRequest, startProjectThread, tellNotStarted } from '@/projects/new-thread'
 import { unsavedTextsOf } from '@/projects/unsaved-texts'
@@ -107,7 +108,7 @@ export function NewAgentPage({ projectId }: { projectId: string }) {
         modelType,
         reuseGitSessionId: reuse?.reuseGitSessionId,
         navigate: (path, options, { id }) => {
-          if (!isStillHere()) return
+          if (!isStillHere() || isPageAwaited()) return
           canvas.moveTo(path, selection)
           // What was written since is for the agent too.
           const name = threadDraftName(projectId, id)

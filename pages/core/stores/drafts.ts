@@ -118,20 +118,27 @@ function showStored(key: string, text: string): void {
   window.dispatchEvent(new StorageEvent('storage', { key, newValue }))
 }
 
-/** Keeps a text that could not be sent for whoever comes back, above what has been begun there since. */
-export function keepUnsentText(key: string | null, text: string): void {
-  if (key === null) return
-  const draft = joinTexts(text, readDraft(key))
+function keepDraft(key: string, ...texts: readonly string[]): void {
+  const draft = joinTexts(...texts)
   storeDraft(key, draft)
   showStored(key, draft)
+}
+
+/** Keeps a text that could not be sent for whoever comes back, above what has been begun there since. */
+export function keepUnsentText(key: string | null, text: string): void {
+  if (key !== null) keepDraft(key, text, readDraft(key))
+}
+
+/** Keeps a text that was written for a conversation beside its composer, below what had been begun there. */
+export function addToDraft(key: string | null, text: string): void {
+  if (key !== null) keepDraft(key, readDraft(key), text)
 }
 
 /** For whoever begins anew: the text goes, also where it is in sight. Answers what it was. */
 export function discardDraft(key: string | null): string {
   if (key === null) return ''
   const text = readDraft(key)
-  storeDraft(key, '')
-  showStored(key, '')
+  keepDraft(key)
   return text
 }
 

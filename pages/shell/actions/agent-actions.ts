@@ -10,7 +10,7 @@ import {
   openNewThreadReusingSession,
   startProjectThread,
 } from '@/projects/new-thread'
-import { isPageAwaited, openAwaited } from '@/core/waiting-keys'
+import { isPageAwaited } from '@/core/waiting-keys'
 import { cachedProject } from '@/workspace/lists/cached-lists'
 import { shownWorkspaceId } from '@/workspace/lists/load-target'
 import { activeThreads } from '@/workspace/lists/project-threads'
@@ -27,8 +27,7 @@ export function agentActions(shell: ShellNow) {
   function projectForAgent(
     projectId = shell().selectedProjectId,
   ): string | { started: false; reason: string } {
-    const { isCreatingThread } = actionState.getState()
-    if (!projectId || !shownWorkspaceId() || !shell().canSendMessages || isCreatingThread)
+    if (!projectId || !shownWorkspaceId() || !shell().canSendMessages)
       return { started: false, reason: FAILURE }
     const isReady = isReadyForAgents(cachedProject(projectId) ?? null)
     return isReady ? projectId : { started: false, reason: NOT_READY }
@@ -55,6 +54,7 @@ export function agentActions(shell: ShellNow) {
   }: NewAgentRequest & { message: string }): Promise<NewAgentOutcome> {
     const projectId = projectForAgent(requested)
     if (typeof projectId !== 'string') return projectId
+    if (actionState.getState().isCreatingThread) return { started: false, reason: FAILURE }
     actionState.setState({ isCreatingThread: true })
     if (isAwaited()) setSelectedProjectId(projectId)
     try {
@@ -65,7 +65,7 @@ export function agentActions(shell: ShellNow) {
         modelType,
         agentType: 'cloud',
         navigate: (path, options) => {
-          if (isAwaited() && !isPageAwaited()) openAwaited(() => void shell().navigate(path, options))
+          if (isAwaited() && !isPageAwaited()) void shell().navigate(path, options)
         },
       })
     } catch (error) {

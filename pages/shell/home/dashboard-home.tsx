@@ -19,6 +19,7 @@ import {
   useTakenOver,
 } from '@/core/stores/drafts'
 import { NEW_THREAD_ID } from '@/core/threads'
+import { useLatest } from '@/core/use-latest'
 import { useStillHere } from '@/core/use-still-here'
 import { useAwaitedField } from '@/core/waiting-keys'
 import { tellNotStarted } from '@/projects/new-thread'
@@ -75,6 +76,7 @@ export function DashboardHome() {
   const [started, setStarted] = useState<{ text: string; from: object } | null>(null)
   const here = useLocation()
   const navigate = useNavigate()
+  const latestHere = useLatest(here)
   const stillHere = useStillHere()
   const isStarting = started?.from === here
   const [error, setError] = useState<string | null>(null)
@@ -104,7 +106,9 @@ export function DashboardHome() {
     setStarted({ text: written, from: here })
     setError(null)
     const isStillHere = stillHere()
-    const starting = startAgent(projectId, written, files, isStillHere)
+    // Whoever presses "Home" again means to begin another one.
+    const isAwaited = () => isStillHere() && latestHere() === here
+    const starting = startAgent(projectId, written, files, isAwaited)
     clearText(starting)
     return starting.then((failure) => {
       if (failure === null) return undefined
@@ -150,8 +154,8 @@ export function DashboardHome() {
           placeholder="Describe a task, ask a question, or paste context to get started"
           orgUsers={orgUsers}
           mentionProjectId={projectId}
-          // Whoever presses "Home" again means to write there.
-          focusKey={`${projectId}|${here.key}`}
+          focusKey={projectId}
+          visit={here}
           enableSkillSuggestions
           mentions={{ canvas: true }}
           modelType={modelType}

@@ -265,7 +265,7 @@ test('links to a channel that were closed to the user are looked at anew once th
 
 test('a channel that is being made here is not listed beside the field for its name', () => {
   showLists()
-  actionState.setState({ newTopicField: { isCreating: true, error: null } })
+  actionState.setState({ newTopicField: { key: '1', isCreating: true, error: null } })
   for (const created_by of ['me', 'you'])
     user('topic_added', { thread: { id: `of ${created_by}`, created_by } })
   actionState.setState({ newTopicField: null })

@@ -5,7 +5,7 @@ import { useAuth } from '@/core/accounts/auth-provider'
 import { openDm, useOrgDirectory, useTopics } from '@/core/data/shared-lists'
 import type { MessageHit, UserHit } from '@/core/endpoints/search'
 import { useStillHere } from '@/core/use-still-here'
-import { awaitPage, openAwaited } from '@/core/waiting-keys'
+import { awaitPage } from '@/core/waiting-keys'
 import { Button } from '@/ui/button'
 import {
   CommandDialog,
@@ -78,18 +78,17 @@ function SearchPalette({
   }
   const openMessage = async (hit: MessageHit) => {
     const isStillHere = stillHere()
-    const path = await awaitPage(messagePath(hit, searchedText), (path) => path?.split('?')[0] ?? null)
-    if (isStillHere()) openAwaited(() => leaveFor(path))
+    await awaitPage(messagePath(hit, searchedText), (path) => isStillHere() && leaveFor(path))
   }
   const openUser = async ({ id }: UserHit) => {
     const isStillHere = stillHere()
     remember()
     try {
-      const dm = await awaitPage(openDm([id]), (dm) => `/dms/${dm.id}`)
-      if (!isStillHere()) return
-      openAwaited(() => {
+      const path = openDm([id]).then((dm) => `/dms/${dm.id}`)
+      await awaitPage(path, (path) => {
+        if (!isStillHere()) return
         onClose()
-        void navigate(`/dms/${dm.id}`)
+        void navigate(path)
       })
     } catch (error) {
       console.error('Failed to open conversation from search:', error)
@@ -104,9 +103,7 @@ function SearchPalette({
   const meansFirst = () => !search.isAnswered && firstRow()?.ariaSelected !== 'false'
   const openFirst = async () => {
     const isStillHere = stillHere()
-    await awaitPage(search.awaitAnswer(), () => null)
-    const first = firstRow()
-    if (isStillHere()) openAwaited(() => first?.click())
+    await awaitPage(search.awaitAnswer(), () => isStillHere() && firstRow()?.click())
   }
 
   return (

@@ -2,7 +2,6 @@ import { useLocation } from 'react-router'
 import { ChannelHashIcon } from '@/conversations/channel-hash-icon'
 import { useTopicNotificationPrefs } from '@/conversations/use-topic-notification-prefs'
 import { useTopics } from '@/core/data/shared-lists'
-import { useAwaitedField } from '@/core/waiting-keys'
 import { InlineNameInput } from '@/projects/inline-name-input'
 import { useChannelSectionStore } from '@/workspace/layout-store'
 import { openConversation } from '@/workspace/open-conversation'
@@ -17,8 +16,6 @@ import { TopicRow } from './topic-row'
 export function ChannelsSection() {
   const { openNewTopic, createTopic, cancelNewTopic } = useShell()
   const newTopic = actionState(({ newTopicField }) => newTopicField)
-  // The new channel's page follows.
-  useAwaitedField(newTopic?.isCreating ?? false)
   const { topics, ...query } = useTopics()
   const pinnedThreadIds = usePinnedThreadIds()
   const { prefFor } = useTopicNotificationPrefs()
@@ -37,6 +34,7 @@ export function ChannelsSection() {
       lead={
         newTopic && (
           <InlineNameInput
+            key={newTopic.key}
             leading={<ChannelHashIcon className="mx-2" />}
             label="New channel name"
             placeholder="Channel name"
