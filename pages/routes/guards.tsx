@@ -31,7 +31,12 @@ function SignInFirst() {
   const { pathname, search } = useLocation()
   // Waits a moment: a sign-out opens the sign-in page itself, without this page as the one to come back to.
   const isLeftHere = useDeferredValue(true, false)
-  return isLeftHere && <Navigate replace to={loginUrlWithNext(pathname + search, endedAccount())} />
+  if (!isLeftHere) return null
+  // Whoever goes on here may be in another workspace, where nobody knows the page. Home is in each of them.
+  const isNamed = pathname === ROUTES.DASHBOARD || parseCompany(search).companyId !== null
+  const companyId = isNamed ? null : parseCompany(window.location.search).companyId
+  const next = pathInCompany(pathname + search, companyId)
+  return <Navigate replace to={loginUrlWithNext(next, endedAccount())} />
 }
 
 /** Whoever opens a call's page is in the call at once. So nobody comes back to it when its window has lost its account. */

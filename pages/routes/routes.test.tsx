@@ -3,7 +3,7 @@ import { act, cleanup, render, renderHook, screen } from '@testing-library/react
 import { Suspense } from 'react'
 import { flushSync } from 'react-dom'
 import { Link, matchRoutes, MemoryRouter, useLocation, useNavigate, useRoutes } from 'react-router'
-import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
+import { afterEach, beforeEach, describe, expect, it, onTestFinished, vi } from 'vitest'
 import { AuthContext, type AuthContextValue } from '@/core/accounts/auth-provider'
 import { saveKnownAccount } from '@/core/accounts/known-accounts'
 import {
@@ -145,6 +145,17 @@ describe('the route table', () => {
     saveKnownAccount({ sessionId: 'ada', email: 'ada@x.org', name: 'Ada', workspaces: [] })
     await act(async () => show('/dms/1?x=2', signedOut, <Table />))
     expect(address()).toBe('/login?ended=1&email=ada%40x.org&next=%2Fdms%2F1%3Fx%3D2')
+  })
+
+  it.each([
+    ['/dms/1', '/login?next=%2Fdms%2F1%3Fcompany%3Dacme'],
+    ['/dms/1?company=b', '/login?next=%2Fdms%2F1%3Fcompany%3Db'],
+    ['/', '/login'],
+  ])('comes back from the sign-in to %s in its workspace, whoever goes on', async (path, end) => {
+    history.replaceState(null, '', '?company=acme')
+    onTestFinished(() => history.replaceState(null, '', '?'))
+    await act(async () => show(path, signedOut, <Table />))
+    expect(address()).toBe(end)
   })
 
   it.each([
