@@ -97,6 +97,14 @@ it('keeps windows in their own account and workspace, whatever begins in them', 
   await own.waitForURL(isAt(conversation))
   await composer.getByText('Half a sentence', { exact: true }).waitFor()
   expect(await placeOf(own)).toBe('Yara Olsen in Northwind')
+
+  // Somebody else goes on at the same page, which is none of the workspace in which they were last.
+  await app.pull('end-sessions', { email: yara!.email })
+  await own.evaluate(() => dispatchEvent(new Event('online')))
+  await own.getByRole('button', { name: 'Go on as Mina Kovacs' }).click()
+  await own.waitForURL(isAt(conversation))
+  await composer.waitFor()
+  expect(await placeOf(own)).toBe('Mina Kovacs in Northwind')
 })
 
 /** All that the pages have stored in this browser; of databases the keys. */

@@ -27,16 +27,21 @@ const Waiting = () => (
   </FullWindow>
 )
 
-function SignInFirst() {
-  const { pathname, search } = useLocation()
-  // Waits a moment: a sign-out opens the sign-in page itself, without this page as the one to come back to.
-  const isLeftHere = useDeferredValue(true, false)
-  if (!isLeftHere) return null
+/** The sign-in, with the page to come back to. */
+function signInFor({ pathname, search }: Pick<Location, 'pathname' | 'search'>): string {
   // Whoever goes on here may be in another workspace, where nobody knows the page. Home is in each of them.
   const isNamed = pathname === ROUTES.DASHBOARD || parseCompany(search).companyId !== null
   const companyId = isNamed ? null : parseCompany(window.location.search).companyId
-  const next = pathInCompany(pathname + search, companyId)
-  return <Navigate replace to={loginUrlWithNext(next, endedAccount())} />
+  return loginUrlWithNext(pathname + pathInCompany(search, companyId), endedAccount())
+}
+
+function SignInFirst() {
+  const location = useLocation()
+  // The address is that of the sign-in as soon as this leads there.
+  const [path] = useState(() => signInFor(location))
+  // Waits a moment: a sign-out opens the sign-in page itself, without this page as the one to come back to.
+  const isLeftHere = useDeferredValue(true, false)
+  return isLeftHere && <Navigate replace to={path} />
 }
 
 /** Whoever opens a call's page is in the call at once. So nobody comes back to it when its window has lost its account. */
