@@ -37,13 +37,16 @@ const NO_RUNS: readonly SubagentRun[] = []
 function activePolicyStep(
   trace: readonly AgentTraceStep[],
   toolDetails: readonly ToolDetail[],
+  segments: readonly TurnSegment[],
 ): AgentTraceStep | undefined {
   const { active } = splitActiveTraceStep(trace.filter(({ type }) => type !== 'message'))
   if (!active?.policy || isDispatchSubagentsTool(active.name)) return undefined
   const id = active.policy.tool_call_id
-  const isShown = toolDetails.some(
-    (detail) => isToolCallAwaitingApproval(detail) && detail.policy?.tool_call_id === id,
-  )
+  const cards = [
+    ...toolDetails.filter(isToolCallAwaitingApproval),
+    ...segments.flatMap((segment) => (segment.kind === 'decisions' ? segment.details : [])),
+  ]
+  const isShown = cards.some(({ policy }) => policy?.tool_call_id === id)
   return isShown ? undefined : active
 }
 
@@ -74,7 +77,7 @@ export function AgentStepsPanel({
   const hasCard = hasLiveOrStoppedSubagents(subagents) || openSubagent !== undefined
   if (!isActive && !hasCard && !hasMessageContent && segments.length === 0 && !children) return null
 
-  const waiting = isActive && activePolicyStep(trace, toolDetails)
+  const waiting = isActive && activePolicyStep(trace, toolDetails, segments)
   return (
     <div
       data-testid={isActive ? 'agent-steps-panel' : undefined}

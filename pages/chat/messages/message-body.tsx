@@ -71,11 +71,12 @@ const AnswerText = memo(({ text, revealKey, live, options }: AnswerTextProps) =>
     : renderMessageContent(text, options)
 })
 
+/** It stands where it was asked for, whether the tool still runs or is done: words may follow before that is known. */
+const isDecided = ({ status }: ToolCallPolicy): boolean => policyStatusRank(status) >= 2
+
 /** What people were asked about: what is decided stays to be read, what waits waits for the end of the words. */
 const showsPolicy = (policy: ToolCallPolicy, isStreaming: boolean): boolean =>
-  policyStatusRank(policy.status) === 3
-    ? !isClientToolPolicy(policy)
-    : !isStreaming && isPolicyAwaitingApproval(policy)
+  isDecided(policy) ? !isClientToolPolicy(policy) : !isStreaming && isPolicyAwaitingApproval(policy)
 
 /** Not every backend keeps a record of a question that was answered: the agent's step holds both. */
 function answeredAsk({ name, id, toolCallId, ...step }: AgentTraceStep): ToolCallPolicy | undefined {
@@ -130,10 +131,10 @@ function AgentBody({ msg, content, options, orgUsers }: BodyProps) {
     () => heldToolDetails({ toolDetails, agentTrace, isStreaming }),
     [isStreaming, toolDetails, agentTrace],
   )
-  const [decided, waiting] = useMemo(() => {
-    const isDecided = ({ policy }: ToolDetail) => policyStatusRank(policy!.status) === 3
-    return [held.filter(isDecided), held.filter((detail) => !isDecided(detail))]
-  }, [held])
+  const [decided, waiting] = useMemo(
+    () => [held.filter(({ policy }) => isDecided(policy!)), held.filter(({ policy }) => !isDecided(policy!))],
+    [held],
+  )
   const { segments, tail } = useMemo(
     () => segmentTurnTrace({ trace: agentTrace, text, isActive: isStreaming, decided }),
     [agentTrace, text, isStreaming, decided],
