@@ -1,7 +1,11 @@
-/** People aim at what they see: whatever a page shows stays where it is, in whatever order the rest arrives. */
+/**
+ * People aim at what they see: whatever a page shows stays where it is, in whatever order the rest arrives, and a list
+ * under the pointer also while others work.
+ */
 import { createHash } from 'node:crypto'
 import { setTimeout as wait } from 'node:timers/promises'
 import { flowIdOf } from '@practice/workspace/seed/flows'
+import { talkTo } from '@practice/workspace/testing'
 import { stableId } from '@practice/workspace/world'
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
@@ -156,4 +160,69 @@ test('nothing that shows moves by itself while a page loads', async () => {
   }
   await Promise.all(Array.from({ length: WINDOWS }, work))
   expect(moved).toEqual({})
+})
+
+const numbers = (title: string) => stableId(`thread numbers ${title}`)
+
+/** Lists that change when a colleague says something; the sign of it is no new row. */
+const LISTS = [
+  {
+    path: '/getting-started',
+    rows: 'section[aria-label=Channels] button[title]',
+    talk: stableId('channel northwind finance'),
+    words: 'Who is in?',
+    sign: '[title=finance] [aria-label="1 unread"]',
+  },
+  {
+    path: `/p/${stableId('project numbers')}/new`,
+    rows: '[aria-label="All threads"] button[title]',
+    talk: numbers('Chart of returning customers'),
+    words: 'Publish the preview',
+    sign: '[aria-label="All threads"] >> text=Needs review',
+  },
+  {
+    path: thread('Faster checkout page'),
+    rows: '[aria-label="All worktrees"] button[title]',
+    talk: stableId('thread storefront Tax rates for 2027'),
+    words: 'Thank you',
+    sign: '[aria-label="All worktrees"] [title="Tax rates for 2027"] [aria-label$=unread]',
+  },
+  {
+    path: '/',
+    rows: 'section[aria-label="Needs you"] button',
+    talk: numbers('Numbers for week 14'),
+    words: 'Publish the preview',
+    sign: 'nav[aria-label=Home] >> text=Numbers for week 14 needs review',
+  },
+  {
+    path: '/notifications',
+    rows: '[data-notification]',
+    talk: stableId('channel northwind launch'),
+    words: `<<user:${stableId('user yara')}>> Is it on its way?`,
+    sign: 'text=Is it on its way?',
+  },
+]
+
+test.each(LISTS)('nothing moves under the pointer while others work: $rows', async (list) => {
+  const { signIn, listen } = talkTo(app.practice)
+  const phone = await listen(await signIn('mina@northwind.example'))
+  const { session_id } = app.practice.world.conversations.get(list.talk)!
+  phone.send({ type: 'subscribe', channel: 'chat', session_id })
+  await phone.next('subscribed')
+
+  const page = await app.enter()
+  await page.goto(list.path)
+  const rows = page.locator(list.rows)
+  await rows.last().hover()
+  const farthest = await page.evaluateHandle((selector) => {
+    const topOf = (row: Element) => (row.isConnected ? row.getBoundingClientRect().top : Infinity)
+    const places = Array.from(document.querySelectorAll(selector), (row) => [row, topOf(row)] as const)
+    return () => Math.max(...places.map(([row, top]) => Math.abs(topOf(row) - top)))
+  }, list.rows)
+  const move = () => farthest.evaluate((measure) => measure())
+  phone.send({ type: 'message', session_id, content: list.words })
+  await page.locator(list.sign).first().waitFor()
+  expect(await move()).toBeLessThanOrEqual(TOLERATED_PX)
+  await page.mouse.move(0, 0)
+  await expect.poll(move).toBeGreaterThan(TOLERATED_PX)
 })

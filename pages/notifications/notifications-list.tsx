@@ -13,6 +13,7 @@ import { useKeptFocus } from '@/ui/kept-focus'
 import { PageHeader } from '@/ui/page-header'
 import { skipSecondPress } from '@/ui/second-press'
 import { EmptyState } from '@/ui/states'
+import { SteadyArea, useSteadyPlaces } from '@/ui/steady-area'
 import { Tab, TabList, TabPanel, Tabs } from '@/ui/tabs'
 import { tellFailure } from '@/ui/tell-failure'
 import { settingsPath } from '@/workspace/settings-sections'
@@ -109,13 +110,18 @@ function Sections({
   const names = useMentionDisplayLookups()
   const isOff = useInboxStore(({ status }) => status === 'off')
   const now = useNow(60_000)
-  const { isLoading, needs, updates, details, checkingCount } = inbox
-  const shown = filter === 'unread' ? updates.filter(({ isRead }) => !isRead) : updates
+  const { isLoading, updates, details } = inbox
+  const { needs, checkingCount, shown } = useSteadyPlaces({
+    needs: inbox.needs,
+    checkingCount: inbox.checkingCount,
+    shown: filter === 'unread' ? updates.filter(({ isRead }) => !isRead) : updates,
+  })
+  const latest = new Map([...inbox.needs, ...updates].map((one) => [one.id, one]))
   const rows = (list: List) =>
     list.map((one) => (
       <InboxRow
         key={one.id}
-        notification={one}
+        notification={latest.get(one.id) ?? one}
         details={details.get(one.id)}
         names={names}
         variant={variant}
@@ -141,7 +147,7 @@ function Sections({
       {needs.length + checkingCount > 0 && (
         <Section
           title="Needs you"
-          count={needs.length}
+          count={inbox.needs.length}
           variant={variant}
           className={variant === 'page' ? 'border-primary/50 shadow-raised' : 'border-b'}
         >
@@ -209,7 +215,9 @@ export function NotificationsList({ variant }: { variant: InboxVariant }) {
         <PageHeader title="Notifications" actions={<HeaderActions unreadCount={unreadCount} />} />
         {tabs}
         <TabPanel ref={panel} value={filter} className="flex flex-col gap-6">
-          <Sections inbox={inbox} filter={filter} variant={variant} />
+          <SteadyArea className="contents">
+            <Sections inbox={inbox} filter={filter} variant={variant} />
+          </SteadyArea>
           <LoadOlder />
         </TabPanel>
       </Tabs>
@@ -222,7 +230,9 @@ export function NotificationsList({ variant }: { variant: InboxVariant }) {
       </header>
       <div className="shrink-0 px-2 py-2">{tabs}</div>
       <TabPanel ref={panel} value={filter} className="overflow-y-auto border-t">
-        <Sections inbox={inbox} filter={filter} variant={variant} />
+        <SteadyArea>
+          <Sections inbox={inbox} filter={filter} variant={variant} />
+        </SteadyArea>
       </TabPanel>
       <Link
         to={ROUTES.NOTIFICATIONS}

@@ -1,7 +1,9 @@
 // @vitest-environment happy-dom
-import { cleanup, render, screen } from '@testing-library/react'
+import { cleanup, fireEvent, render, screen } from '@testing-library/react'
+import { MemoryRouter } from 'react-router'
 import { afterEach, expect, test } from 'vitest'
 import { MovingRows } from './moving-rows'
+import { SteadyArea } from './steady-area'
 
 afterEach(cleanup)
 
@@ -33,4 +35,24 @@ test.each(['dcb', 'cabde', 'ea', ''])('rows that come, go and change places stan
   const { rerender, container } = render(rows('abcd'))
   rerender(rows(ids))
   expect(container.textContent).toBe(ids)
+})
+
+test.each([
+  ['leaves', () => fireEvent.pointerLeave(screen.getByTestId('area'))],
+  ['presses', () => fireEvent.click(screen.getByText('a'))],
+  ['types', () => fireEvent.keyDown(document.body)],
+])('nothing changes its place from when somebody aims at a row until they %s', (_case, act) => {
+  const area = (ids: string) => (
+    <MemoryRouter>
+      <SteadyArea data-testid="area">{rows(ids)}</SteadyArea>
+    </MemoryRouter>
+  )
+  const { rerender } = render(area('abc'))
+  fireEvent.pointerMove(screen.getByText('b'))
+  rerender(area('dca'))
+  expect(order()).toBe('abc')
+  // What has gone can't be pressed any more.
+  expect(screen.getByText('b').closest('.invisible')).not.toBeNull()
+  act()
+  expect(order()).toBe('dca')
 })

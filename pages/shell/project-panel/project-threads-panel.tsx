@@ -1,5 +1,5 @@
 import { ArchiveRestore, Plus } from 'lucide-react'
-import { Fragment, type ReactNode, useState } from 'react'
+import { type ReactNode, useState } from 'react'
 import { useLocation } from 'react-router'
 import { buildVisibleThreadList } from './visible-threads'
 import { projectIdFromPath } from '@/core/paths'
@@ -14,6 +14,7 @@ import { LoadedList } from '@/ui/loaded-list'
 import { MovingRows } from '@/ui/moving-rows'
 import { RowList } from '@/ui/row-list'
 import { ShowMoreToggle, SidebarNote } from '@/ui/sidebar-list'
+import { SteadyArea } from '@/ui/steady-area'
 import { Tooltip } from '@/ui/tooltip'
 import { loadAgain } from '@/workspace/lists/load-target'
 import { usePinnedThreadIds } from '@/workspace/lists/pinned-threads'
@@ -74,7 +75,7 @@ export function ProjectThreadsPanel({ project }: { project: Project }) {
   const worktrees = isGitProject && !areSessionsUnknown ? sessions : undefined
   return (
     <div className="flex min-h-0 flex-1 flex-col">
-      <div className="flex min-h-0 flex-1 flex-col scroll-list py-2 pl-2">
+      <SteadyArea className="flex min-h-0 flex-1 flex-col scroll-list py-2 pl-2">
         <NewThreadButton project={project} />
         {isDrafting && !reuse && <DraftAgentRow projectId={projectId} reuse={null} />}
         <LoadedList
@@ -96,7 +97,7 @@ export function ProjectThreadsPanel({ project }: { project: Project }) {
             <PagedThreads threads={threads} row={row} />
           )}
         </LoadedList>
-      </div>
+      </SteadyArea>
       <ArchivedThreads projectId={projectId} />
     </div>
   )
@@ -143,14 +144,14 @@ function PagedThreads({ threads, row }: PagedThreadsProps) {
   const shown = threads.slice(0, count)
   const { runningIds, pendingApprovalIds } = useMarksAmong(shown.map(({ id }) => id))
   const groups = groupThreads(shown, new Set([...runningIds, ...pendingApprovalIds]))
+  const rows = groups.flatMap(({ heading, threads }) =>
+    threads.length > 0 ? [{ id: heading }, ...threads] : [],
+  )
   return (
     <RowList aria-label="All threads">
-      {groups.map(({ heading, threads }) => (
-        <Fragment key={heading}>
-          {threads.length > 0 && <ThreadListHeading>{heading}</ThreadListHeading>}
-          <MovingRows items={threads}>{row}</MovingRows>
-        </Fragment>
-      ))}
+      <MovingRows items={rows}>
+        {(item) => ('title' in item ? row(item) : <ThreadListHeading>{item.id}</ThreadListHeading>)}
+      </MovingRows>
       {threads.length > THREAD_PAGE_SIZE && (
         <ShowMoreToggle
           expanded={count >= threads.length}

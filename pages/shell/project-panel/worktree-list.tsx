@@ -9,6 +9,7 @@ import { cn } from '@/ui/cn'
 import { IconButton } from '@/ui/icon-button'
 import { MenuItem } from '@/ui/menu'
 import { RowList, rowMark, useRowButton } from '@/ui/row-list'
+import { useSteadyPlaces } from '@/ui/steady-area'
 import { useShell } from '../actions/use-shell-actions'
 import { DraftAgentRow } from './draft-agent-row'
 
@@ -21,8 +22,9 @@ interface WorktreeListProps {
   row: (thread: AgentThread, menuExtras?: ReactNode) => ReactNode
 }
 
+/** Stays in sight above threads that keep their places. */
 export const ThreadListHeading = ({ children }: { children: ReactNode }) => (
-  <h3 className="mt-2 px-2 py-1 text-xs font-semibold text-faint-foreground">{children}</h3>
+  <h3 className="visible mt-2 px-2 py-1 text-xs font-semibold text-faint-foreground">{children}</h3>
 )
 
 const wordsOf = (text: string): string =>
@@ -42,10 +44,12 @@ function namesakeOf({ label, agents }: WorktreeGroup): AgentThread | undefined {
 export function WorktreeList({ projectId, threads, sessions, reuse, row }: WorktreeListProps) {
   const [choices, setChoices] = useState<Readonly<Record<string, boolean>>>({})
   const actionsOn = useWorktreeActions(projectId)
+  const groups = useSteadyPlaces(groupThreadsByWorktree({ threads, gitSessions: sessions }))
+  const latest = new Map(threads.map((thread) => [thread.id, thread]))
   return (
     <RowList aria-label="All worktrees">
       <ThreadListHeading>Worktrees</ThreadListHeading>
-      {groupThreadsByWorktree({ threads, gitSessions: sessions }).map((group) => {
+      {groups.map((group) => {
         const { key, canonicalSessionId: sessionId } = group
         const isExpanded = choices[key] ?? group.defaultExpanded
         const session = sessions.find(({ session_id }) => session_id === sessionId)
@@ -66,17 +70,19 @@ export function WorktreeList({ projectId, threads, sessions, reuse, row }: Workt
             {(namesake || isExpanded) && (
               <div className={cn(!namesake && 'pl-3')}>
                 {isDrafted && <DraftAgentRow projectId={projectId} reuse={reuse} />}
-                {group.agents.map((thread) =>
-                  row(
-                    thread,
-                    thread === namesake &&
-                      actions.map(({ label, icon, act }) => (
-                        <MenuItem key={label} icon={icon} onSelect={act}>
-                          {label}
-                        </MenuItem>
-                      )),
-                  ),
-                )}
+                {group.agents.map((thread) => (
+                  <div key={thread.id} className={latest.has(thread.id) ? undefined : 'invisible'}>
+                    {row(
+                      latest.get(thread.id) ?? thread,
+                      thread === namesake &&
+                        actions.map(({ label, icon, act }) => (
+                          <MenuItem key={label} icon={icon} onSelect={act}>
+                            {label}
+                          </MenuItem>
+                        )),
+                    )}
+                  </div>
+                ))}
               </div>
             )}
           </section>

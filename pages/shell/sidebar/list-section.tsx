@@ -3,6 +3,7 @@ import { LoadedList, type LoadedListProps } from '@/ui/loaded-list'
 import { MovingRows } from '@/ui/moving-rows'
 import { RowList } from '@/ui/row-list'
 import { ShowMoreToggle } from '@/ui/sidebar-list'
+import { useSteadyPlaces } from '@/ui/steady-area'
 import { useUnreadAmong } from '@/workspace/lists/unread'
 import { SidebarSection, type SidebarSectionProps } from './sidebar-section'
 
@@ -42,6 +43,7 @@ export function ListSection<Item extends { id: string }>({
   const ownSwitches = useState<SectionSwitches>({ open: true, showAll: false })
   const [{ open, showAll }, setSwitches] = switches ?? ownSwitches
   const unreadIds = useUnreadAmong(items.map(({ id }) => id))
+  const hasMore = useSteadyPlaces(items.length > PREVIEW_COUNT)
   const isShown = ({ id }: Item, index: number) =>
     showAll || index < PREVIEW_COUNT || id === activeId || unreadIds.has(id)
 
@@ -58,7 +60,7 @@ export function ListSection<Item extends { id: string }>({
       <LoadedList inline query={query} name={name} items={items} empty={empty}>
         <RowList aria-label={`All ${name}`} className="flex flex-col gap-px">
           <MovingRows items={items.filter(isShown)}>{children}</MovingRows>
-          {items.length > PREVIEW_COUNT && (
+          {hasMore && (
             <ShowMoreToggle
               expanded={showAll}
               onToggle={() => setSwitches({ open, showAll: !showAll })}

@@ -4,7 +4,9 @@ import { useTopicNotificationPrefs } from '@/conversations/use-topic-notificatio
 import { useTopics } from '@/core/data/shared-lists'
 import { openConversation } from '@/workspace/open-conversation'
 import { usePinnedThreadIds, useResolvedPinnedThreads } from '@/workspace/lists/pinned-threads'
+import { MovingRows } from '@/ui/moving-rows'
 import { RowList } from '@/ui/row-list'
+import { useSteadyPlaces } from '@/ui/steady-area'
 import { AgentRow } from '../agent-row'
 import { useActiveTopicJams } from './active-jams'
 import { SidebarSection } from './sidebar-section'
@@ -19,30 +21,31 @@ export function PinnedSection() {
   const { prefFor } = useTopicNotificationPrefs()
   const activeJams = useActiveTopicJams()
   const { topicId, threadId } = openConversation(useLocation().pathname)
-  if (pinned.length === 0 && !(hasPins && isLoading)) return null
+  const isShown = useSteadyPlaces(pinned.length > 0 || (hasPins && isLoading))
+  if (!isShown) return null
   return (
     <SidebarSection title="Pinned" open={open} onToggle={() => setOpen(!open)} isLoading={isLoading}>
       <RowList aria-label="All pinned" className="flex flex-col gap-px">
-        {pinned.map((item) =>
-          'topic' in item ? (
-            <TopicRow
-              key={item.topic.id}
-              topic={item.topic}
-              isActive={item.topic.id === topicId}
-              isPinned
-              muted={prefFor(item.topic.id).silenced}
-              participantCount={activeJams.get(item.topic.id)}
-            />
-          ) : (
-            <AgentRow
-              key={item.thread.id}
-              isPinned
-              thread={item.thread}
-              projectName={item.projectName}
-              isActive={item.thread.id === threadId}
-            />
-          ),
-        )}
+        <MovingRows items={pinned.map((item) => ({ ...item, id: item.entry.threadId }))}>
+          {(item) =>
+            'topic' in item ? (
+              <TopicRow
+                topic={item.topic}
+                isActive={item.topic.id === topicId}
+                isPinned
+                muted={prefFor(item.topic.id).silenced}
+                participantCount={activeJams.get(item.topic.id)}
+              />
+            ) : (
+              <AgentRow
+                isPinned
+                thread={item.thread}
+                projectName={item.projectName}
+                isActive={item.thread.id === threadId}
+              />
+            )
+          }
+        </MovingRows>
       </RowList>
     </SidebarSection>
   )

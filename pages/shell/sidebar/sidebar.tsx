@@ -1,5 +1,6 @@
 import { useLocation } from 'react-router'
 import { ROUTES } from '@/core/paths'
+import { SteadyArea } from '@/ui/steady-area'
 import { ChannelsSection } from './channels-section'
 import { DirectMessagesSection } from './direct-messages-section'
 import { PinnedSection } from './pinned-section'
@@ -9,11 +10,13 @@ import { SettingsNavigation } from './settings-navigation'
 import { SidebarColumn } from './sidebar-column'
 
 export const HomeNavigation = () => (
-  <nav aria-label="Home" className="min-h-0 flex-1 scroll-list pb-4 pl-2">
-    <PinnedSection />
-    <ProjectsSection />
-    <ChannelsSection />
-    <DirectMessagesSection />
+  <nav aria-label="Home" className="min-h-0 flex-1 scroll-list">
+    <SteadyArea className="min-h-full pb-4 pl-2">
+      <PinnedSection />
+      <ProjectsSection />
+      <ChannelsSection />
+      <DirectMessagesSection />
+    </SteadyArea>
   </nav>
 )
 

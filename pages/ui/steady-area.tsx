@@ -1,0 +1,30 @@
+import { type ComponentProps, createContext, useContext, useState } from 'react'
+import { useLocation } from 'react-router'
+import { useWindowEvent } from '@/core/use-window-event'
+
+const IsAimedAt = createContext(false)
+
+/**
+ * People aim at what they see: from a move of the pointer over it until it leaves, nothing in here changes its place
+ * for what others do. A press, a key and the page that follows from them show what they have changed.
+ */
+export function SteadyArea(props: ComponentProps<'div'>) {
+  const { key } = useLocation()
+  const [aimedOn, setAimedOn] = useState<string>()
+  const letGo = () => setAimedOn(undefined)
+  useWindowEvent('keydown', letGo)
+  return (
+    <IsAimedAt value={aimedOn === key}>
+      {/* oxlint-disable-next-line jsx-a11y/click-events-have-key-events, jsx-a11y/no-static-element-interactions -- what is in it is pressed */}
+      <div {...props} onPointerMove={() => setAimedOn(key)} onPointerLeave={letGo} onClick={letGo} />
+    </IsAimedAt>
+  )
+}
+
+/** What stands where in a `SteadyArea`: the latest of it, or what showed when somebody began to aim. */
+export function useSteadyPlaces<Places>(latest: Places): Places {
+  const isAimedAt = useContext(IsAimedAt)
+  const [held, setHeld] = useState<{ places: Places } | null>(null)
+  if (isAimedAt !== (held !== null)) setHeld(isAimedAt ? { places: latest } : null)
+  return isAimedAt && held ? held.places : latest
+}
