@@ -17,8 +17,8 @@ const app = await sharedWebApp()
 const SEED = process.env.STEADY_SEED ?? 'a'
 /** What the practice workspace needs for an answer. On a busy machine some come together. */
 const ANSWER_MS = 30
-/** So long after the last answer a page has nothing more to ask. */
-const QUIET_MS = 400
+/** So many pictures after the last answer a page has nothing more to ask, however long a busy machine takes for each. */
+const QUIET_PICTURES = 25
 /** Less than a pointer is wide. */
 const TOLERATED_PX = 8
 const WINDOWS = 5
@@ -117,12 +117,13 @@ async function openWindow() {
       .evaluate(() => new Promise((drawn) => requestAnimationFrame(() => setTimeout(drawn))))
       .catch(() => 'another page has come')
   const hasCome = () => page.evaluate(() => document.querySelector('main') !== null).catch(() => false)
-  const answerAll = async () => {
-    let last = Date.now()
-    while (Date.now() - last < QUIET_MS) {
+  /** Whoever acts meanwhile may wait for an answer that is asked for late. */
+  const answerAll = async (acting?: Promise<void>) => {
+    let isActing = acting !== undefined
+    const acted = acting?.finally(() => (isActing = false))
+    for (let quiet = 0; quiet < QUIET_PICTURES; quiet++) {
       // What has come before anything shows moves nothing: until then only the account is told.
       const isThere = await hasCome()
-      if (!isThere) last = Date.now()
       const next = held
         .filter(({ isAccount }) => isThere || isAccount)
         .toSorted((a, b) => a.place.localeCompare(b.place))[0]
@@ -130,19 +131,17 @@ async function openWindow() {
         held.splice(held.indexOf(next), 1)
         await next.answer()
         await wait(ANSWER_MS)
-        last = Date.now()
       }
+      if (next || isActing || !isThere) quiet = 0
       await draw()
     }
+    await acted
   }
   return async ([path, act]: (typeof PAGES)[number]): Promise<string[]> => {
     held.length = 0
     await page.goto(path, { waitUntil: 'domcontentloaded' })
     await answerAll()
-    if (act) {
-      await Promise.all([act(page), answerAll()])
-      await answerAll()
-    }
+    if (act) await answerAll(act(page))
     return page.evaluate(() => (window as unknown as { moves: string[] }).moves)
   }
 }
