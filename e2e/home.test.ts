@@ -22,6 +22,18 @@ test('one press fills in a question, another sends it once and shows the agentâ€
   expect(await written()).toBe('')
 })
 
+test('an agent starts also where a newer version has taken the place of this one on the server', async () => {
+  const page = await app.enter()
+  const code = /\/assets\/first-message-/
+  const fetched = () => page.evaluate(() => performance.getEntriesByType('resource').map(({ name }) => name))
+  await expect.poll(async () => (await fetched()).some((name) => code.test(name))).toBe(true)
+  await page.route(code, (route) => route.fulfill({ status: 404 }))
+  await page.getByRole('textbox', { name: PLACEHOLDER }).fill('Plan the party')
+  await page.keyboard.press('Enter')
+  await page.waitForURL(/\/p\/[^/]+\/[^/]+$/)
+  await page.getByRole('main').getByText('Plan the party', { exact: true }).waitFor()
+})
+
 test('whoever has picked a project goes on writing', async () => {
   const page = await app.enter()
   const picker = page.getByRole('combobox', { name: 'Project', exact: true })

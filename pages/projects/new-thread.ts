@@ -14,6 +14,7 @@ import { projectThreadPath } from '@/core/paths'
 import type { AgentThread } from '@/core/records'
 import { discardDraft, keepUnsentText, newAgentDraftKey } from '@/core/stores/drafts'
 import { DEFAULT_THREAD_TITLE, NEW_THREAD_ID } from '@/core/threads'
+import { expectCode } from '@/ui/later'
 import { tellFailure } from '@/ui/tell-failure'
 import { listCommittedThread } from '@/workspace/lists/project-threads'
 
@@ -98,6 +99,8 @@ export function readSessionReuseRequest(
   return peekPendingSessionReuse(id)
 }
 
+const loadFirstMessage = expectCode(() => import('@/chat/engine/first-message'))
+
 /** Makes the thread, sends it its message and opens it. Rejects when the thread can't be made. */
 export async function startProjectThread({
   projectId,
@@ -118,7 +121,7 @@ export async function startProjectThread({
 }): Promise<void> {
   const sessionId = reuseGitSessionId?.trim()
   // First, so that no thread is left without its message where this can't be loaded.
-  const { sendFirstMessage } = await import('@/chat/engine/first-message')
+  const { sendFirstMessage } = await loadFirstMessage()
   const thread = await threadsApi.create(projectId, {
     title: DEFAULT_THREAD_TITLE,
     agent_type: agentType,

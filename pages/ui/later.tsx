@@ -75,4 +75,10 @@ export function later<Name extends string, Props extends object>(
   return Object.assign(Later, { fetch })
 }
 
+/** For code that draws nothing: it comes with the rest, so that a newer version on the server can't take it away. */
+export function expectCode<Code>(load: () => Promise<Code>): () => Promise<Code> {
+  expected.add(load)
+  return load
+}
+
 export const fetchExpected = (): Promise<unknown> => Promise.all([...expected].map((fetch) => fetch()))
