@@ -15,9 +15,12 @@ test('a flow is built by talking, taken back, and run until its message has arri
   const page = await app.enter()
   await page.goto('/flows')
   await page.getByRole('button', { name: 'New flow' }).click()
+  await page.keyboard.type('Tidy up')
   const builder = page.getByRole('region', { name: 'AI Builder' })
   await builder.getByText('What should this flow do?').waitFor()
-  await builder.getByRole('textbox').and(page.locator(':focus')).waitFor()
+  await expect.poll(() => builder.getByRole('textbox').innerText()).toBe('Tidy up')
+  await page.keyboard.press('Control+a')
+  await page.keyboard.press('Delete')
   const begun = [...flows(app.practice.world).values()].filter(({ threads }) => threads.size > 0)
   expect(begun, 'made by looking at it').toEqual([])
   const ask = async (words: string) => {

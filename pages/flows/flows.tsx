@@ -14,6 +14,7 @@ import { outdate } from '@/core/query/other-windows'
 import { queryKeys } from '@/core/query/query-keys'
 import { useCachedMutation } from '@/core/query/use-cached-mutation'
 import { useStillHere } from '@/core/use-still-here'
+import { awaitPage } from '@/core/waiting-keys'
 import { Button } from '@/ui/button'
 import { cn } from '@/ui/cn'
 import { ConfirmDialog } from '@/ui/confirm-dialog'
@@ -81,17 +82,20 @@ export function Flows() {
   const stillHere = useStillHere()
   const create = useCachedMutation({
     mutationFn: () => flowApi.create('Untitled Flow'),
-    onMutate: stillHere,
-    onSuccess: ({ id }, _nothing, isStillHere) => {
-      void outdateFlow(id)
-      if (isStillHere()) void navigate(flowBuilderPath(id))
-    },
+    onSuccess: ({ id }) => void outdateFlow(id),
     onError: (error) => {
       toast.error(messageOf(error, 'Could not create the flow'))
       // It may exist, though the answer got lost.
       void outdate(queryKeys.flows.all(companyId))
     },
   })
+  const open = () => {
+    const isStillHere = stillHere()
+    const path = create.mutateAsync().then(({ id }) => flowBuilderPath(id))
+    awaitPage(path, (path) => isStillHere() && navigate(path)).catch(() => {
+      // The mutation has told of it.
+    })
+  }
   const start = useCachedMutation({
     mutationFn: (flowId: string) => flowApi.execute(flowId),
     onSuccess: ({ run_id }, flowId) => {
@@ -102,7 +106,7 @@ export function Flows() {
   })
 
   const newFlowButton = (label: string) => (
-    <Button variant="primary" icon={<Plus />} busy={create.isPending} onClick={() => create.mutate()}>
+    <Button variant="primary" icon={<Plus />} busy={create.isPending} onClick={open}>
       {label}
     </Button>
   )
