@@ -92,7 +92,7 @@ describe('what has just come', () => {
     expect(shown).toEqual(place.notifies ? ['Workspace: New message\nMina: new'] : [])
   })
 
-  it('shows the newest of several, and none that has been read elsewhere', async () => {
+  it('shows the newest of several until it is read, and none that has been read elsewhere', async () => {
     look(true, false)
     await show(<InboxActivity />)
     await fill()
@@ -101,6 +101,8 @@ describe('what has just come', () => {
       'New messageMina: newest',
       ['Workspace: New message\nMina: older', 'Workspace: New message\nMina: newest'],
     ])
+    await fill({ ...message('newest'), isRead: true }, message('older', 1))
+    expect(toast()).toBe(undefined)
   })
 
   it.each([

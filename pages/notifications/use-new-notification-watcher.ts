@@ -116,5 +116,7 @@ export function useNewNotificationWatcher() {
     }
   }, [status, notifications, findNew, areUsersLoaded, latest])
 
-  return { incoming, openNotification, dismissIncoming }
+  // Whoever has opened the conversation meanwhile reads it there, below the toast.
+  const isRead = notifications.some(({ id, isRead }) => isRead && id === incoming?.notificationId)
+  return { incoming: isRead ? null : incoming, openNotification, dismissIncoming }
 }
