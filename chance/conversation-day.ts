@@ -25,8 +25,6 @@ export class ConversationDay {
   readonly written: string[] = []
   /** What its user has written once, and a window has shown twice, for longer than a blink. */
   readonly shownTwice: string[] = []
-  /** Null for a colleague. */
-  private lastWriter: PlayedScreen | null | undefined
   private texts = 0
   /** What waits for its files, and dies with its window. */
   private readonly uploading = new Set<{ text: string; screen: PlayedScreen }>()
@@ -81,7 +79,8 @@ export class ConversationDay {
     const isHeard = line.isUp && fate !== 'unheard'
     const way = () => 1 + run.below(requests.longest)
     return new Promise((resolve, reject) => {
-      const fail = (error: unknown = new Error('Network error')) => window.after(1, () => reject(error))
+      const lost = new window.page.NetworkError({ path: '', cause: null })
+      const fail = (error: unknown = lost) => window.after(1, () => reject(error))
       time.after(way(), () => {
         if (!isHeard) return void fail()
         try {
@@ -103,14 +102,13 @@ export class ConversationDay {
     screen.window.after(1000, () => screen.sendWritten())
   }
 
-  /** People do write the same words twice. From two windows at once, nobody could tell which of them was lost. */
-  private newText(writer: PlayedScreen | null): string {
+  /** People do write the same words twice, from whatever window, and what a colleague has just written. */
+  private newText(): string {
     const { run, written } = this
-    // Nobody could tell either which of them was refused.
+    // Nobody could tell which of them was refused.
     const mayBeAgain = written.length > 0 && this.service.refusing === 0
-    const isAgain = mayBeAgain && writer === this.lastWriter && run.happens(0.1)
+    const isAgain = mayBeAgain && run.happens(0.2)
     const text = isAgain ? written.at(-1)! : `Message ${(this.texts += 1)}.`
-    this.lastWriter = writer
     written.push(text)
     return text
   }
@@ -119,14 +117,12 @@ export class ConversationDay {
   private takeBack(text: string): void {
     this.log(`"${text}" is back in the composer`)
     this.written.splice(this.written.lastIndexOf(text), 1)
-    // Who has written the one before it?
-    this.lastWriter = undefined
   }
 
   private readonly actions = {
     type: (screen: PlayedScreen) => {
       if (!screen.canSend || this.written.length >= MOST_MESSAGES) return
-      const text = this.newText(screen)
+      const text = this.newText()
       const hasFile = this.run.happens(0.1)
       this.log(`${screen.window.name}: types "${text}"${hasFile ? ' with a file' : ''}`)
       const upload = { text, screen }
@@ -137,7 +133,7 @@ export class ConversationDay {
       })
     },
     colleague: () => {
-      if (this.written.length < MOST_MESSAGES) this.service.write(this.newText(null), COLLEAGUE)
+      if (this.written.length < MOST_MESSAGES) this.service.write(this.newText(), COLLEAGUE)
     },
     correct: (screen: PlayedScreen) => {
       const own = screen.messages.filter((row) => row.isUser && row.senderUserId === ME.id)
@@ -190,15 +186,17 @@ export class ConversationDay {
       this.screens.splice(this.screens.indexOf(screen), 1)
     },
     turn: (screen: PlayedScreen) => {
-      this.log(`${screen.window.name}: ${screen.engine ? 'looks elsewhere' : 'comes back'}`)
-      if (screen.engine) screen.leave()
+      const isFar = this.run.below(3) === 2
+      const place = isFar ? 'at another workspace' : 'elsewhere'
+      this.log(`${screen.window.name}: ${screen.engine ? `looks ${place}` : 'comes back'}`)
+      if (screen.engine) screen.leave(isFar)
       else screen.open()
     },
   }
 
   async pass(): Promise<void> {
     const { run, service, time } = this
-    if (run.happens(0.3)) service.write(this.newText(null), COLLEAGUE)
+    if (run.happens(0.3)) service.write(this.newText(), COLLEAGUE)
     await this.openScreen()
     for (let moment = 0; moment < 60; moment++) {
       const screen = this.screens.length > 0 ? run.oneOf(this.screens) : null

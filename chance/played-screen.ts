@@ -62,9 +62,10 @@ export class PlayedScreen {
     this.engine.start()
   }
 
-  leave(): void {
+  leave(isFar: boolean): void {
     this.engine?.end()
     this.engine = null
+    if (isFar) this.window.page.authState.setState(({ dataEpoch }) => ({ dataEpoch: dataEpoch + 1 }))
   }
 
   /** What the application does for unsent messages as it starts. */

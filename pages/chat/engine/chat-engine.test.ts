@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest'
 import { authState } from '@/core/accounts/auth-state'
 import * as userKey from '@/core/accounts/user-key'
+import { NetworkError } from '@/core/api/errors'
 import * as snapshots from '@/core/chat-snapshots'
 import { type HistoryQuery, messagesApi } from '@/core/endpoints/messages'
 import type { AgentThread } from '@/core/records'
@@ -637,6 +638,23 @@ test.each([
   },
 )
 
+test('what is written while nobody answers goes out only when it is known what was there', async () => {
+  vi.spyOn(console, 'warn').mockReturnValue()
+  backend.connect()
+  backend.rows = [stored(1, { content: 'ok', timestamp: Date.now() })]
+  let isAway = true
+  const lost = new NetworkError({ path: '', cause: null })
+  const fetch = () => (isAway ? Promise.reject(lost) : backend.fetch())
+  const engine = await open({ history: { ...engineOptions(backend).history, fetch } })
+  void engine.operations.sendMessage({ content: 'ok', invokesAgent: false })
+  await pass(60_000)
+  expect(backend.received).toEqual([])
+  isAway = false
+  await pass(60_000)
+  expect(backend.received[0]).toMatchObject({ content: 'ok' })
+  expect(texts(engine)).toEqual(['ok', 'ok'])
+})
+
 test('what a broken line has swallowed goes out once, in its order, however much has been written since', async () => {
   backend.connect()
   const fetch = async ({ before }: HistoryQuery = {}) => {
@@ -958,7 +976,10 @@ function stubLocks(): () => void {
   return () => goOn([...queues.values()][0]!)
 }
 
-test('what one window has written the others send only when it is gone, and one of them alone', () => {
+test.each([
+  ['is gone', (end: () => void) => end()],
+  ['shows another workspace', () => authState.setState(({ dataEpoch }) => ({ dataEpoch: dataEpoch + 1 }))],
+])('what one window has written the others send only when it %s, and one of them alone', async (_, leave) => {
   stubStorage()
   const endFirst = stubLocks()
   const row = { id: 'user-local-1', message: 'Hello', isUser: true, timestamp: new Date(5) }
@@ -973,7 +994,8 @@ test('what one window has written the others send only when it is gone, and one 
       return outbox.take(0, true)
     })
   expect(sendLost()).toEqual([[], []])
-  endFirst()
+  leave(endFirst)
+  await pass(0)
   expect(sendLost()).toEqual([[payload], []])
 })
 

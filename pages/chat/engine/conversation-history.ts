@@ -1,4 +1,4 @@
-import { errorStatus } from '@/core/api/errors'
+import { errorStatus, NetworkError } from '@/core/api/errors'
 import {
   type ChatSnapshot,
   deleteChatSnapshot,
@@ -282,15 +282,15 @@ export class ConversationHistory {
     }
   }
 
-  /** Nobody can tell what has arrived. What is written later waits for it as long as that may change. */
+  /** Nobody can tell what is stored. What is written waits as long as that may change, or nobody answers at all. */
   private goOnWithout(error: unknown, askedAt: number): void {
     const { core, outgoing } = this
     core.set({ historyError: messageOf(error, 'The messages could not be loaded.') })
     if (isRefused(error)) this.readAt = askedAt
-    else if (this.failures < MOST_FAILURES && outgoing.hasDoubtsBefore(Infinity)) {
+    else if (this.failures < MOST_FAILURES) {
       this.resyncNow('failure')
       return
-    }
+    } else if (error instanceof NetworkError) return
     // Where nothing is stored yet, nothing has arrived.
     if (errorStatus(error) === 404) outgoing.settle()
     else outgoing.goOnInDoubt()

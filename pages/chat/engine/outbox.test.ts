@@ -20,6 +20,24 @@ test('the second of two equal messages waits until this window has read what ano
   expect(take()).toEqual(['second'])
 })
 
+test('the second of two equal messages waits for the first also where another window sends that', async () => {
+  const [one, other] = [new Outbox('both'), new Outbox('both')] as const
+  const write = (outbox: Outbox, id: string, content: string) => {
+    const row = userRow({ workerId: 'main' }, { id, text: content, status: 'done' })
+    outbox.add(row, { type: 'message', content, request_id: id })
+    dispatchEvent(new StorageEvent('storage', { key: `both:${id}` }))
+  }
+  write(one, 'first', 'ok')
+  write(other, 'another', 'Look')
+  write(other, 'second', 'ok')
+  const sent = (outbox: Outbox) => outbox.take(1, true).map((frame) => frame.request_id)
+  await vi.waitFor(() => expect(sent(other)).toEqual(['another']))
+  expect(sent(one)).toEqual(['first'])
+  expect(sent(other)).toEqual([])
+  other.delete('first')
+  expect(sent(other)).toEqual(['second'])
+})
+
 test('a message that was there is no copy of a later one, whatever time it takes when the agent begins', async () => {
   const outbox = new Outbox(null)
   const typed = userRow({ workerId: 'main' }, { text: 'ok', status: 'processing' })

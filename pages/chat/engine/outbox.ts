@@ -3,6 +3,7 @@
  * its screen and the page, and all windows share it: whoever closes the application offline finds it again, and it
  * still goes out.
  */
+import { authState } from '@/core/accounts/auth-state'
 import { isFilledText, isRecord, numericValue, textOf } from '@/core/json-record'
 import { withLock } from '@/core/page-locks'
 import { readStoredRecord, storedKeys, tryToStore } from '@/core/page-storage'
@@ -35,7 +36,7 @@ interface OutgoingMessage extends WrittenMessage {
   copies: number
   /** It would be found again after the page has closed. */
   isStored: boolean
-  /** The outbox that sends it, as long as its page lives. */
+  /** The outbox that sends it, as long as it can. */
   owner: string
 }
 
@@ -61,9 +62,9 @@ const pauseAfter = (times: number): number =>
 
 export class Outbox extends Subscribable {
   private readonly messages = new Map<string, OutgoingMessage>()
-  private readonly id: string = crypto.randomUUID()
-  /** Those for which it sends: itself, and those whose page has ended. */
-  private readonly owners = new Set<string>()
+  private id: string = crypto.randomUUID()
+  /** Those for which it sends, with what lets go of them: itself, and those that can't. */
+  private readonly owners = new Map<string, () => void>()
 
   /** Letters of what another window has seen arrive, until this page has read the stored messages, too. */
   private readonly unseen = new Map<string, string>()
@@ -75,6 +76,9 @@ export class Outbox extends Subscribable {
   constructor(private readonly storageKey: string | null) {
     super()
     this.standFor(this.id)
+    authState.subscribe(({ dataEpoch }, previous) => {
+      if (dataEpoch !== previous.dataEpoch) this.letGo()
+    })
     if (!storageKey) return
     const isOurs = (key: string) => key.startsWith(`${storageKey}:`)
     for (const key of storedKeys('localStorage').filter(isOurs)) this.readAgain(key)
@@ -85,13 +89,26 @@ export class Outbox extends Subscribable {
     })
   }
 
-  /** As soon as no other page does. This one does until it ends. */
+  /** As soon as no other page does. */
   private standFor(owner: string): void {
-    void withLock(`orvel.unsent ${owner}`, () => {
-      this.owners.add(owner)
+    const send = (letGo: () => void) => {
+      this.owners.set(owner, letGo)
       this.tell()
-      return new Promise(() => {})
-    })
+    }
+    void withLock(`orvel.unsent ${owner}`, () => new Promise<void>(send))
+  }
+
+  /** The page turns to another workspace. Where the conversation is open in another window, that one sends. */
+  private letGo(): void {
+    if (this.messages.size === 0) return
+    const held = [...this.owners]
+    this.owners.clear()
+    this.id = crypto.randomUUID()
+    this.standFor(this.id)
+    for (const [owner, end] of held) {
+      end()
+      if (this.all.some((message) => message.owner === owner)) this.standFor(owner)
+    }
   }
 
   /** What another window has stored, or let go of. */
@@ -133,7 +150,7 @@ export class Outbox extends Subscribable {
     return this.messages.has(rowId)
   }
 
-  get all(): readonly Readonly<OutgoingMessage>[] {
+  get all(): readonly OutgoingMessage[] {
     return [...this.messages.values()].toSorted((one, other) => +one.row.timestamp - +other.row.timestamp)
   }
 
@@ -196,15 +213,15 @@ export class Outbox extends Subscribable {
    */
   take(epoch: number, areReadable: boolean): MessageFrame[] {
     const next: MessageFrame[] = []
-    /** Nobody could tell which of two equal messages has arrived: the second one waits for the first. */
+    /** Nobody could tell which of two equal messages has arrived: the second waits, whatever window sends the first. */
     const underWay = new Set(this.unseen.values())
-    for (const message of this.own) {
+    for (const message of this.all.toSorted((one, other) => +!one.sentAfter - +!other.sentAfter)) {
       if (message.hasGivenUp) continue
       if (!message.payload) break
       const letters = lettersOf(message.payload.content)
       const isFirst = !underWay.has(letters)
       underWay.add(letters)
-      if (message.epoch === epoch) continue
+      if (message.epoch === epoch || !this.owners.has(message.owner)) continue
       const isInDoubt = message.epoch !== undefined
       if (isInDoubt || Date.now() - message.sentAt < pauseAfter(message.times) || !isFirst) {
         if (message.times < MOST_TRIES_FIRST && (areReadable || !isInDoubt)) break

@@ -24,7 +24,7 @@ afterEach(() => void vi.useRealTimers())
 
 describe('the user’s own message', () => {
   const written = (text: string): WrittenMessage => ({
-    row: echo('user-local-1', text),
+    row: { ...echo('user-local-1', text), senderUserId: ME },
     payload: { content: text },
     times: 1,
     sentAfter: { time: 0, ids: [uuid(7)] },
@@ -43,6 +43,7 @@ describe('the user’s own message', () => {
     ['before it was written', 'a', stored(7, 'a'), false],
     ['long ago', 'a', stored(9, 'a', { timestamp: new Date(-1) }), false],
     ['as somebody else’s', 'a', stored(9, 'a', { senderUserId: 'other', workerName: 'Noam' }), false],
+    ['under somebody else’s name alone', 'a', stored(9, 'a', { workerName: 'Noam' }), false],
     ['as what arrived before', 'a', stored(9, 'a', { clientId: 'user-local-0' }), false],
   ])('stored %s', (_how, text, copy, hasArrived) =>
     expect(findCopies([copy], [written(text)])).toHaveLength(hasArrived ? 1 : 0),

@@ -54,7 +54,8 @@ const isSameText = (typed: string, stored: string): boolean =>
 export function mayBeCopy({ row, sentAfter }: WrittenMessage, stored: ChatMessage): boolean {
   const { id, isUser, senderUserId, workerName, timestamp } = stored
   if (!sentAfter || !isUser || !isUuid(id) || isSentHere(stored)) return false
-  const isOthers = senderUserId && senderUserId !== row.senderUserId && workerName !== row.workerName
+  const isSigned = senderUserId || workerName
+  const isOthers = isSigned && senderUserId !== row.senderUserId && workerName !== row.workerName
   return !isOthers && +timestamp >= sentAfter.time && !sentAfter.ids.includes(id)
 }
 
