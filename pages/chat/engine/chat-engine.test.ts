@@ -1255,6 +1255,7 @@ test('a message that a page of the history holds twice shows once', async () => 
 
 test.each([
   ['named, and still typed out', { id: uuid(2) }, 50],
+  ['unnamed, and still typed out', {}, 50],
   ['unnamed, and typed out', {}, 2000],
 ])('an answer told whole keeps its words when the next one begins: %s', async (_case, name, time) => {
   backend.connect()

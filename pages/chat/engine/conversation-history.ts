@@ -24,7 +24,6 @@ import {
   isStoredRow,
   keepLoadedOlderRows,
   keepRicherAgentTraces,
-  mergeLoadedHistory,
   mergeReconciledHistory,
   overlapsList,
   prependOlderPage,
@@ -369,9 +368,7 @@ export class ConversationHistory {
 
     core.batch(() => {
       core.setMessages((listed) => {
-        const joined =
-          mode === 'reconcile' ? mergeReconciledHistory(loaded, listed) : mergeLoadedHistory(loaded, listed)
-        const merged = keepRicherAgentTraces(joined, listed)
+        const merged = keepRicherAgentTraces(mergeReconciledHistory(loaded, listed), listed)
         const all = keepsOlder ? keepLoadedOlderRows(merged, loaded, listed) : merged
         const rows = seedTracesFromToolDetails(withToolCalls(all, listed, page.toolCalls))
         return reuseUnchangedMessages(rows, listed)

@@ -120,23 +120,6 @@ function replyAnchor(
     : { timestamp: new Date(now) }
 }
 
-/** A poorer account of a turn takes nothing away from a richer one. */
-function withoutLosses(row: ChatMessage, patch: Partial<ChatMessage>): Partial<ChatMessage> {
-  const hasSteps = Boolean(row.agentTrace?.length)
-  const kept = { ...patch }
-  if (hasSteps && kept.agentTrace?.length === 0) {
-    delete kept.agentTrace
-    delete kept.thinkingSteps
-    if (!kept.hasTrace) delete kept.hasTrace
-  }
-  if (row.thinkingStartTime && (hasSteps || row.toolDetails?.length)) delete kept.thinkingStartTime
-  if (hasSteps && kept.message === '' && row.message.trim()) delete kept.message
-  return kept
-}
-
-const isChanged = (row: ChatMessage, patch: Partial<ChatMessage>): boolean =>
-  Object.entries(patch).some(([field, value]) => row[field as keyof ChatMessage] !== value)
-
 /** No answer stands above its question, whatever the clocks of the two say. */
 export function answersLast(messages: ChatMessage[]): ChatMessage[] {
   const places = new Map(messages.map(({ id }, index) => [id, index]))
@@ -147,46 +130,38 @@ export function answersLast(messages: ChatMessage[]): ChatMessage[] {
   }, messages)
 }
 
-function patchRow(messages: ChatMessage[], row: ChatMessage, patch: Partial<ChatMessage>): ChatMessage[] {
-  const { isStreaming, ...fields } = withoutLosses(row, patch)
-  const in_reply_to = row.in_reply_to ?? replyAnchor(messages).in_reply_to
-  const changes = { ...fields, ...(in_reply_to && { in_reply_to }) }
-  const changed = isChanged(row, changes) ? { ...row, ...changes } : row
-  const next = isStreaming === undefined ? changed : withStreaming(changed, isStreaming)
-  if (next === row) return messages
-  const all = messages.with(messages.lastIndexOf(row), next)
-  return next.in_reply_to === row.in_reply_to ? all : answersLast(all)
+/** What is told of the agent's message is told of the row from now on. */
+function nameRow(messages: ChatMessage[], row: ChatMessage, id: string): ChatMessage[] {
+  const { in_reply_to = replyAnchor(messages).in_reply_to } = row
+  if (row.id === id && row.in_reply_to === in_reply_to) return messages
+  return answersLast(messages.with(messages.lastIndexOf(row), { ...row, id, in_reply_to }))
 }
 
 /** An agent writes one message after the other: with the next it has ended the one before, though nobody has told. */
-const endNamedAnswers = (messages: ChatMessage[]): ChatMessage[] =>
-  mapChanged(messages, (row) =>
-    row.isStreaming && isTurnRow(row) && isUuid(row.id)
-      ? { ...row, isStreaming: false, status: 'done' }
-      : row,
-  )
+const endEarlierAnswers = (messages: ChatMessage[]): ChatMessage[] =>
+  mapChanged(messages, (row) => {
+    const isTold = isUuid(row.id) || (row.message !== '' && !isPlaceholderId(row.id))
+    return row.isStreaming && isTurnRow(row) && isTold ? { ...row, isStreaming: false, status: 'done' } : row
+  })
 
-/** Changes the row of the agent's message, which is made when there is none. */
+/** Sees to it that the agent's message has a row: its own one, that of the running turn, or a new one. */
 export function upsertAssistantRow(
   listed: ChatMessage[],
   id: string,
   worker: Worker,
-  patch: Partial<ChatMessage>,
   now = Date.now(),
 ): ChatMessage[] {
-  const row = listed.findLast((candidate) => candidate.id === id)
-  if (row?.isUser) return listed
-  if (row) return collapseDuplicateAssistantRows(patchRow(listed, row, patch))
-  const messages = endNamedAnswers(listed)
-  const running = findAssistantRowForRun(messages, id)
-  if (running) return collapseDuplicateAssistantRows(patchRow(messages, running, { ...patch, id }))
+  const known = listed.findLast((candidate) => candidate.id === id)
+  if (known?.isUser) return listed
+  const messages = known ? listed : endEarlierAnswers(listed)
+  const row = known ?? findAssistantRowForRun(messages, id)
+  if (row) return collapseDuplicateAssistantRows(nameRow(messages, row, id))
 
   const { rest, waiting } = takeWaitingToolDetails(messages)
   const created: ChatMessage = {
     ...newTurn(messages, id, worker, now),
     ...(waiting && { toolDetails: waiting }),
-    ...patch,
-    isStreaming: !waiting && patch.isStreaming !== false,
+    isStreaming: !waiting,
   }
   return collapseDuplicateAssistantRows([...rest, created])
 }
@@ -290,27 +265,14 @@ function mergeRows(messages: ChatMessage[], group: readonly ChatMessage[]): Chat
     .filter((message) => !dropped.has(message))
 }
 
-/** A placeholder whose question is answered by now has nothing to wait for. */
-const isOutdated = (placeholder: ChatMessage, messages: readonly ChatMessage[]): boolean =>
-  isPlaceholderId(placeholder.id) &&
-  placeholder.in_reply_to !== undefined &&
-  !placeholder.message.trim() &&
-  !placeholder.agentTrace?.length &&
-  messages.some(
-    (row) => row.in_reply_to === placeholder.in_reply_to && isFinished(row.status) && isStoredReply(row),
-  )
-
 /**
  * One row for the running turn. Finished messages that the backend has named stay what they are, also when several
  * answer one question or stand behind the last one.
  */
 export function collapseDuplicateAssistantRows(messages: ChatMessage[]): ChatMessage[] {
-  const streaming = messages.filter((row) => row.isStreaming && isTurnRow(row))
-  const outdated = streaming.filter((row) => isOutdated(row, messages))
-  let rows = outdated.length > 0 ? messages.filter((row) => !outdated.includes(row)) : messages
-  rows = mergeRows(
-    rows,
-    streaming.filter((row) => !outdated.includes(row)),
+  let rows = mergeRows(
+    messages,
+    messages.filter((row) => row.isStreaming && isTurnRow(row)),
   )
 
   const turn = runningTurn(rows)

@@ -96,8 +96,8 @@ const keepClientIds = (rows: ChatMessage[], localById: Map<string, ChatMessage>)
     return clientId === row.clientId ? row : { ...row, clientId }
   })
 
-/** For a conversation that is opened. */
-export function mergeLoadedHistory(loaded: Rows, local: Rows): ChatMessage[] {
+/** What was typed on the page stays until the backend has it, and what has failed there stays, too. */
+export function mergeReconciledHistory(loaded: Rows, local: Rows): ChatMessage[] {
   const localById = byId(local)
   const merged = loaded.map((row) => mergeRow(row, localById.get(row.id), loaded))
   const begun = new Set(
@@ -108,13 +108,6 @@ export function mergeLoadedHistory(loaded: Rows, local: Rows): ChatMessage[] {
   const rows = merged.map((row): ChatMessage =>
     row.isUser && row.status === 'queued' && begun.has(row.id) ? { ...row, status: 'processing' } : row,
   )
-  return keepClientIds(keepUnstoredAnswers(rows, local), localById)
-}
-
-/** For a conversation that may have missed something: what was typed on the page stays until the backend has it. */
-export function mergeReconciledHistory(loaded: Rows, local: Rows): ChatMessage[] {
-  const localById = byId(local)
-  const rows = loaded.map((row) => mergeRow(row, localById.get(row.id), loaded))
   const all = keepUnstoredAnswers([...rows, ...local.filter(isLocalEcho)], local)
   const withErrors = local.filter(({ isError }) => isError).reduce(insertByTimestamp, all)
   return keepClientIds(withErrors, localById)

@@ -189,6 +189,19 @@ test('the placeholder of the page and the row of the backend are one, and the dr
   ])
 })
 
+test('a question that the agent begins with stands after what was said, also where the page’s clock is behind', () => {
+  const served = new Date(Date.now() + 7_200_000)
+  const done = answer({ id: OTHER, isStreaming: false, status: 'done', message: 'Done.', timestamp: served })
+  const rows = [
+    question({ status: 'done' }),
+    question({ id: NEXT, status: 'queued', timestamp: served }),
+    done,
+  ]
+  const [, next] = fold(rows, { type: 'stream_start', in_reply_to: NEXT })
+  expect(next!.status).toBe('processing')
+  expect(+next!.timestamp).toBeGreaterThanOrEqual(+served)
+})
+
 test('the answer to the next question swallows no finished one', () => {
   const done = answer({ id: OTHER, isStreaming: false, status: 'done', message: 'The first answer.' })
   const rows = [question({ status: 'done' }), question({ id: NEXT, status: 'queued' }), done]

@@ -1,17 +1,10 @@
 /** Folds what an agent does, event by event, into the rows of its conversation. */
+import { changeMessage } from '../message/message-edits'
 import { markReplyTargetDone } from '../message/message-status'
 import { betterAgentText, cleanAgentText, cleanGrowingText } from './agent-text'
-import {
-  collapseDuplicateAssistantRows,
-  findAssistantRowForRun,
-  isAwaitingApproval,
-  isOver,
-  upsertAssistantRow,
-  withStreaming,
-  type Worker,
-} from './assistant-rows'
+import { isAwaitingApproval, isOver, upsertAssistantRow, withStreaming, type Worker } from './assistant-rows'
 import type { ChatMessage, SubagentRun } from '../message/chat-message'
-import { keepQueueBehind } from './row-changes'
+import { applyMessageStatus } from './row-changes'
 import {
   appendMessageText,
   appendNarrationStep,
@@ -41,9 +34,6 @@ const ONGOING: ReadonlySet<ProgressEvent['type']> = new Set<ProgressEvent['type'
 const rowOf = (messages: readonly ChatMessage[], id: string): ChatMessage | undefined =>
   messages.findLast((row) => row.id === id)
 
-const replaceRow = (messages: ChatMessage[], row: ChatMessage, next: ChatMessage): ChatMessage[] =>
-  next === row ? messages : messages.with(messages.lastIndexOf(row), next)
-
 /** The agent has begun with the message that the event names, or else with the one that has waited longest. */
 function promoteQueued(messages: ChatMessage[], questionId: string | undefined, now: number): ChatMessage[] {
   const isQueued = ({ isUser, status }: ChatMessage) => isUser && status === 'queued'
@@ -51,8 +41,7 @@ function promoteQueued(messages: ChatMessage[], questionId: string | undefined, 
   if (named && !isQueued(named)) return messages
   const question = named ?? messages.find(isQueued)
   if (!question) return messages
-  const begun: ChatMessage = { ...question, status: 'processing', timestamp: new Date(now) }
-  return keepQueueBehind(replaceRow(messages, question, begun), question.id)
+  return applyMessageStatus(messages, question.id, 'processing', null, now)
 }
 
 export function applyProgressEvent(
@@ -68,15 +57,12 @@ export function applyProgressEvent(
   if (target && ONGOING.has(event.type) && isOver(target)) return messages
 
   /** Makes sure that the row is there, and lets it go on with the change. */
-  const goOn = (rows: ChatMessage[], change: (row: ChatMessage) => ChatMessage): ChatMessage[] => {
-    const all = upsertAssistantRow(rows, id, worker, {}, now)
-    const row = rowOf(all, id)
-    return row ? replaceRow(all, row, withStreaming(change(row), true)) : all
-  }
+  const goOn = (rows: ChatMessage[], change: (row: ChatMessage) => ChatMessage): ChatMessage[] =>
+    changeMessage(upsertAssistantRow(rows, id, worker, now), id, (row) => withStreaming(change(row), true))
 
   switch (event.type) {
     case 'stream_start':
-      return start(promoteQueued(messages, event.in_reply_to, now), id, worker, now)
+      return goOn(promoteQueued(messages, event.in_reply_to, now), (row) => row)
     case 'agent_step': {
       const question = event.in_reply_to ?? target?.in_reply_to
       return goOn(promoteQueued(messages, question, now), (row) => takeStep(row, event, now))
@@ -85,7 +71,7 @@ export function applyProgressEvent(
     case 'message':
       return event.content ? goOn(messages, (row) => takeText(row, event)) : messages
     case 'turn_retried':
-      return target ? replaceRow(messages, target, withoutAttempt(target, event.content)) : messages
+      return changeMessage(messages, id, (row) => withoutAttempt(row, event.content))
     case 'agent_status':
       return event.status_label
         ? goOn(messages, (row) => ({ ...narratedInPlace(row), activityLabel: event.status_label }))
@@ -95,20 +81,18 @@ export function applyProgressEvent(
     case 'done':
       return finish(messages, id, event, worker, now)
     case 'subagent_started':
-      return target ? replaceRow(messages, target, withSubagent(target, event, now)) : messages
+      return changeMessage(messages, id, (row) => withSubagent(row, event, now))
     case 'subagent_progress':
-      return target ? replaceRow(messages, target, withSubagentProgress(target, event, now)) : messages
+      return changeMessage(messages, id, (row) => withSubagentProgress(row, event, now))
     case 'project_file_conflicts':
-      return target && event.conflicts.length > 0
-        ? replaceRow(messages, target, { ...target, fileConflicts: event.conflicts })
+      return event.conflicts.length > 0
+        ? changeMessage(messages, id, (row) => ({ ...row, fileConflicts: event.conflicts }))
         : messages
-    case 'agent_media': {
-      const all = upsertAssistantRow(messages, id, worker, {}, now)
-      const row = rowOf(all, id)
-      if (!row || event.media.length === 0) return all
-      const media = [...new Set([...(row.media ?? []), ...event.media.map((key) => key.trim())])]
-      return replaceRow(all, row, { ...row, media: media.filter(Boolean) })
-    }
+    case 'agent_media':
+      return changeMessage(upsertAssistantRow(messages, id, worker, now), id, ({ media = [], ...row }) => ({
+        ...row,
+        media: [...new Set([...media, ...event.media])],
+      }))
     case 'stream_end':
     case 'usage':
       return messages
@@ -155,16 +139,6 @@ export const applyProgressEvents = (
   now = Date.now(),
 ): ChatMessage[] =>
   joinPieces(events).reduce((rows, event) => applyProgressEvent(rows, event, worker, now), messages)
-
-function start(messages: ChatMessage[], id: string, worker: Worker, now: number): ChatMessage[] {
-  const row = rowOf(messages, id)
-  if (row && (row.isStreaming || row.agentTrace?.length))
-    return collapseDuplicateAssistantRows(replaceRow(messages, row, withStreaming(row, true)))
-  const patch: Partial<ChatMessage> = findAssistantRowForRun(messages, id)
-    ? { isStreaming: true, streamStatus: undefined }
-    : { message: '', agentTrace: [], thinkingSteps: [], thinkingStartTime: now, isStreaming: true }
-  return upsertAssistantRow(messages, id, worker, patch, now)
-}
 
 /** What the row says becomes a step of its trace, and stands beside the trace while the tool runs. */
 function narrated(row: ChatMessage): ChatMessage {
@@ -249,9 +223,7 @@ function finish(
   worker: Worker,
   now: number,
 ): ChatMessage[] {
-  const all = rowOf(messages, id)
-    ? messages
-    : upsertAssistantRow(messages, id, worker, { isStreaming: true }, now)
+  const all = rowOf(messages, id) ? messages : upsertAssistantRow(messages, id, worker, now)
   const row = rowOf(all, id)
   if (!row) return all
   const isStopped = row.status === 'stopped' || event.status === 'stopped'
@@ -266,7 +238,7 @@ function finish(
       : {}
   if (!text.trim() && row.status === 'done') return all
   if (!text.trim() && !isStopped && !isAwaitingApproval(row))
-    return replaceRow(all, row, withStreaming({ ...rest, ...duration }, true))
+    return changeMessage(all, id, () => withStreaming({ ...rest, ...duration }, true))
   const settled: ChatMessage = {
     ...rest,
     ...duration,
@@ -274,7 +246,7 @@ function finish(
     isStreaming: false,
     status: isStopped ? 'stopped' : 'done',
   }
-  return markReplyTargetDone(replaceRow(all, row, settled), id)
+  return markReplyTargetDone(all.with(all.lastIndexOf(row), settled), id)
 }
 
 // Subagents

@@ -20,18 +20,19 @@ import {
   isSettledRow,
   newPlaceholder,
   upsertAssistantRow,
+  withStreaming,
   type Worker,
 } from './assistant-rows'
 import type { AgentTraceStep, ChatMessage, MessageStatus } from '../message/chat-message'
 import type { RawHistoryMessage } from './stored-message'
-import { thinkingStepsOf } from './trace-steps'
+import { withTrace } from './trace-steps'
 
 export const hasLocalEcho = (messages: readonly ChatMessage[]): boolean => messages.some(isLocalEcho)
 
 // Statuses and echoes
 
 /** A turn that begins or goes on takes its place in time anew: what waits on stays behind it. */
-export function keepQueueBehind(messages: ChatMessage[], id: string): ChatMessage[] {
+function keepQueueBehind(messages: ChatMessage[], id: string): ChatMessage[] {
   const index = messages.findLastIndex((message) => message.id === id)
   const begun = messages[index]
   if (begun?.status !== 'processing') return messages
@@ -45,17 +46,19 @@ export function keepQueueBehind(messages: ChatMessage[], id: string): ChatMessag
   )
 }
 
-export const applyMessageStatus = (
+/** Where the service doesn't say when, that was after all that has begun: the page's clock may be off. */
+export function applyMessageStatus(
   messages: ChatMessage[],
   id: string,
   status: MessageStatus,
   time?: number | null,
   now = Date.now(),
-): ChatMessage[] =>
-  keepQueueBehind(
-    changeMessage(messages, id, (message) => raiseMessageStatus(message, status, time, now)),
-    id,
-  )
+): ChatMessage[] {
+  const begun = messages.filter((row) => row.status !== 'queued').map(({ timestamp }) => timestamp.getTime())
+  const latest = Math.max(now, ...begun)
+  const change = (message: ChatMessage) => raiseMessageStatus(message, status, time, latest)
+  return keepQueueBehind(changeMessage(messages, id, change), id)
+}
 
 const ACTIVE_RUN_WINDOW = 180_000
 
@@ -176,8 +179,8 @@ export function upsertStreamingText(
   worker: Worker,
 ): ChatMessage[] {
   const cleaned = cleanAgentText(text)
-  return changeMessage(upsertAssistantRow(messages, id, worker, { isStreaming: true }), id, (row) =>
-    row.message.length >= cleaned.length ? row : { ...row, message: cleaned },
+  return changeMessage(upsertAssistantRow(messages, id, worker), id, (row) =>
+    withStreaming(row.message.length >= cleaned.length ? row : { ...row, message: cleaned }, true),
   )
 }
 
@@ -187,12 +190,9 @@ export const upsertStreamingTrace = (
   agentTrace: AgentTraceStep[],
   worker: Worker,
 ): ChatMessage[] =>
-  upsertAssistantRow(messages, id, worker, {
-    agentTrace,
-    thinkingSteps: thinkingStepsOf(agentTrace),
-    hasTrace: agentTrace.length > 0,
-    isStreaming: true,
-  })
+  changeMessage(upsertAssistantRow(messages, id, worker), id, (row) =>
+    withStreaming(withTrace(row, agentTrace), true),
+  )
 
 // Order
 

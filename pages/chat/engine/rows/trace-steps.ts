@@ -42,8 +42,6 @@ export const withTrace = (message: ChatMessage, agentTrace: AgentTraceStep[]): C
   thinkingSteps: agentTrace.flatMap(lineOf),
 })
 
-export const thinkingStepsOf = (trace: Trace): string[] => trace.flatMap(lineOf)
-
 export const hasRunningTool = (trace: Trace): boolean =>
   trace.some(({ type, status }) => type === 'tool_call' && status === 'running')
 
