@@ -996,7 +996,8 @@ test.each([
   expect(sendLost()).toEqual([[], []])
   leave(endFirst)
   await pass(0)
-  expect(sendLost()).toEqual([[payload], []])
+  const sent = [sendLost(), sendLost()]
+  expect([0, 1].map((window) => sent.flatMap((frames) => frames[window]!))).toEqual([[payload], []])
 })
 
 test('a message has arrived also where that of another window came first', async () => {

@@ -65,6 +65,10 @@ export class Outbox extends Subscribable {
   private id: string = crypto.randomUUID()
   /** Those for which it sends, with what lets go of them: itself, and those that can't. */
   private readonly owners = new Map<string, () => void>()
+  /** Those for which it sends as soon as no other page does. */
+  private readonly asked = new Set<string>()
+  /** The page has turned to another workspace. Until it sends here again, other windows may. */
+  private isAway = false
 
   /** Letters of what another window has seen arrive, until this page has read the stored messages, too. */
   private readonly unseen = new Map<string, string>()
@@ -89,26 +93,23 @@ export class Outbox extends Subscribable {
     })
   }
 
-  /** As soon as no other page does. */
   private standFor(owner: string): void {
+    if (this.isAway || this.asked.has(owner)) return
+    this.asked.add(owner)
     const send = (letGo: () => void) => {
       this.owners.set(owner, letGo)
-      this.tell()
+      if (this.isAway) this.letGo()
+      else this.tell()
     }
     void withLock(`orvel.unsent ${owner}`, () => new Promise<void>(send))
   }
 
-  /** The page turns to another workspace. Where the conversation is open in another window, that one sends. */
   private letGo(): void {
-    if (this.messages.size === 0) return
-    const held = [...this.owners]
+    this.isAway = true
+    for (const end of this.owners.values()) end()
     this.owners.clear()
+    this.asked.clear()
     this.id = crypto.randomUUID()
-    this.standFor(this.id)
-    for (const [owner, end] of held) {
-      end()
-      if (this.all.some((message) => message.owner === owner)) this.standFor(owner)
-    }
   }
 
   /** What another window has stored, or let go of. */
@@ -143,7 +144,7 @@ export class Outbox extends Subscribable {
       return
     }
     this.messages.set(id, { ...told, epoch: times > 0 ? IN_DOUBT : undefined, sentAt: 0 })
-    if (known?.owner !== owner) this.standFor(owner)
+    this.standFor(owner)
   }
 
   has(rowId: string): boolean {
@@ -212,11 +213,13 @@ export class Outbox extends Subscribable {
    * one: whether it has arrived shows in the stored messages, as long as these can be read.
    */
   take(epoch: number, areReadable: boolean): MessageFrame[] {
+    this.isAway = false
     const next: MessageFrame[] = []
     /** Nobody could tell which of two equal messages has arrived: the second waits, whatever window sends the first. */
     const underWay = new Set(this.unseen.values())
     for (const message of this.all.toSorted((one, other) => +!one.sentAfter - +!other.sentAfter)) {
       if (message.hasGivenUp) continue
+      this.standFor(message.owner)
       if (!message.payload) break
       const letters = lettersOf(message.payload.content)
       const isFirst = !underWay.has(letters)
