@@ -3,7 +3,7 @@ import { expect, test, vi } from 'vitest'
 import { uuid } from './message/testing'
 import { Outbox } from './outbox'
 import { userRow } from './outgoing-messages'
-import { findCopies } from './rows/written-messages'
+import { findCopies, mayBeCopy } from './rows/written-messages'
 
 test('the second of two equal messages waits until this window has read what another one has seen arrive', async () => {
   const outbox = new Outbox('unsent')
@@ -64,4 +64,21 @@ test('what was there when a message was written is no copy of it, also for a pag
   const other = new Outbox('closed')
   await vi.waitFor(() => expect(other.take(1, true)).toHaveLength(1))
   expect(findCopies([there], other.all)).toEqual([])
+})
+
+test('what is the copy of one message is that of no other, also for a screen that opens later', async () => {
+  const outbox = new Outbox(null)
+  const write = (content: string) => {
+    const row = userRow({ workerId: 'main' }, { text: content, status: 'done' })
+    outbox.add(row, { type: 'message', content, request_id: content })
+  }
+  write('One')
+  write('Two')
+  await vi.waitFor(() => expect(outbox.take(1, true)).toHaveLength(2))
+  const [one, two] = [outbox.all[0]!, outbox.all[1]!]
+  const copy = { ...one.row, id: uuid(1), clientId: undefined }
+  expect(mayBeCopy(two, copy)).toBe(true)
+  outbox.noteArrived([[one, copy]])
+  expect(mayBeCopy(two, copy)).toBe(false)
+  expect(outbox.all).toEqual([two])
 })

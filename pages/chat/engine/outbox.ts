@@ -11,7 +11,7 @@ import { unsentKey } from '@/core/stores/drafts'
 import { Subscribable } from '@/core/stores/subscribable'
 import type { ChatMessage } from './message/chat-message'
 import { isLocalEcho } from './message/message-status'
-import { lettersOf, type Moment, type WrittenMessage } from './rows/written-messages'
+import { lettersOf, type WrittenMessage } from './rows/written-messages'
 
 export interface MessageFrame {
   type: 'message'
@@ -193,6 +193,13 @@ export class Outbox extends Subscribable {
     this.tell()
   }
 
+  /** What is the copy of one message is that of no other. */
+  noteArrived(arrived: readonly (readonly [WrittenMessage, ChatMessage])[]): void {
+    for (const { sentAfter } of this.messages.values())
+      sentAfter?.ids.push(...arrived.map(([, { id }]) => id))
+    this.delete(...arrived.map(([{ row }]) => row.id))
+  }
+
   /** The stored messages have been read. */
   noteRead(): void {
     this.unseen.clear()
@@ -202,10 +209,6 @@ export class Outbox extends Subscribable {
   see(messages: readonly ChatMessage[], serviceTime: number): void {
     this.serviceTime = Math.max(this.serviceTime, serviceTime)
     for (const row of messages) if (row.isUser && !isLocalEcho(row)) this.seen.add(row.id)
-  }
-
-  private get now(): Moment {
-    return { time: Math.max(0, this.serviceTime - CLOCKS_APART), ids: [...this.seen] }
   }
 
   /**
@@ -233,7 +236,7 @@ export class Outbox extends Subscribable {
       message.epoch = epoch
       message.sentAt = Date.now()
       message.times += 1
-      message.sentAfter ??= this.now
+      message.sentAfter ??= { time: Math.max(0, this.serviceTime - CLOCKS_APART), ids: [...this.seen] }
       this.keep(message)
       next.push(message.payload)
     }

@@ -140,7 +140,7 @@ export class OutgoingMessages {
           : { ...row, isUnsent, status: isUnsent ? undefined : typed.status }
       })
     })
-    if (arrived.length > 0) outbox.delete(...arrived.map(([{ row }]) => row.id))
+    if (arrived.length > 0) outbox.noteArrived(arrived)
   }
 
   private hide(rowId: string): void {
@@ -326,7 +326,7 @@ export class OutgoingMessages {
     if (!written) return
     this.core.setMessages((messages) => reconcileUserEcho(messages, written, stored))
     this.shown.delete(written.row.id)
-    this.outbox?.delete(written.row.id)
+    this.outbox?.noteArrived([[written, stored]])
   }
 
   /** Whether the stored messages must tell what has become of something, or have told it to another screen. */

@@ -109,8 +109,7 @@ export function mergeReconciledHistory(loaded: Rows, local: Rows): ChatMessage[]
     row.isUser && row.status === 'queued' && begun.has(row.id) ? { ...row, status: 'processing' } : row,
   )
   const all = keepUnstoredAnswers([...rows, ...local.filter(isLocalEcho)], local)
-  const withErrors = local.filter(({ isError }) => isError).reduce(insertByTimestamp, all)
-  return keepClientIds(withErrors, localById)
+  return keepClientIds(local.filter(({ isError }) => isError).reduce(insertByTimestamp, all), localById)
 }
 
 // Traces

@@ -26,7 +26,7 @@ export interface Moment {
   /** Nothing that is stored later is older. */
   time: number
   /** People's messages that were there already. Their times may still change: as soon as the agent begins with them. */
-  ids: readonly string[]
+  ids: string[]
 }
 
 /** Whether the user has sent the message from this page: it keeps the name that it had then. */
