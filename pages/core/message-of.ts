@@ -3,6 +3,7 @@
  * a mere status, or the page with which a gateway stands in for the service.
  */
 export const messageOf = (thrown: unknown, otherwise: string): string => {
-  const own = thrown instanceof Error && !(thrown instanceof TypeError) ? thrown.message : ''
+  const isCode = thrown instanceof TypeError || thrown instanceof SyntaxError
+  const own = thrown instanceof Error && !isCode ? thrown.message : ''
   return /^\s*<|^HTTP \d+$/.test(own) ? otherwise : own || otherwise
 }

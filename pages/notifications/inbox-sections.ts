@@ -4,6 +4,7 @@ import { type InboxItemDetails, notificationsApi } from '@/core/endpoints/notifi
 import { errorStatus } from '@/core/api/errors'
 import { useWorkspaceQuery } from '@/core/data/workspace-query'
 import { deepEqual } from '@/core/deep-equal'
+import { queryClient } from '@/core/query/query-cache'
 import { queryKeys } from '@/core/query/query-keys'
 import { useLastAnswer } from '@/core/query/use-last-answer'
 import { useLatest } from '@/core/use-latest'
@@ -49,8 +50,9 @@ const isOver = (details: InboxItemDetails | undefined) =>
   (!details?.kind || details.kind === 'run' || inboxItemResolutionLabel(details) !== null)
 
 /** What was known stays, unless the workspace says that it is gone: without a connection, things still need people. */
-async function fetchAllDetails(items: List, known: Details): Promise<Details> {
+async function fetchAllDetails(items: List, known: Details): Promise<{ details: Details; failure: unknown }> {
   const details = new Map(known)
+  let failure: unknown = null
   const ask = async (item: InboxNotification) => {
     try {
       const answer = (await fetchDetails(item)) ?? {}
@@ -58,6 +60,7 @@ async function fetchAllDetails(items: List, known: Details): Promise<Details> {
       if (!deepEqual(answer, details.get(item.id))) details.set(item.id, answer)
     } catch (error) {
       if (errorStatus(error) === 404) details.set(item.id, {})
+      else failure = error
     }
   }
   const open = items.filter(({ id }) => !isOver(details.get(id)))
@@ -66,14 +69,20 @@ async function fetchAllDetails(items: List, known: Details): Promise<Details> {
     await Promise.all(asked.map(ask))
     free -= asked.filter(({ id }) => takesPlace(details.get(id))).length
   }
-  return details
+  return { details, failure }
 }
 
 function useInboxDetails(items: List) {
   const ids = items.map(({ id }) => id)
   const query = useWorkspaceQuery({
     queryKey: (workspace) => queryKeys.notifications.details(workspace, ids),
-    queryFn: () => fetchAllDetails(items, known()),
+    queryFn: async ({ queryKey }) => {
+      const { details, failure } = await fetchAllDetails(items, known())
+      if (failure === null) return details
+      // What has been told shows, and the rest is asked for again: it may be waiting for the user.
+      queryClient.setQueryData(queryKey, details)
+      throw failure
+    },
     enabled: items.length > 0,
   })
   const details: Details = useLastAnswer(query) ?? NO_DETAILS

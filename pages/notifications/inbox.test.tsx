@@ -331,6 +331,19 @@ describe('the list', () => {
     expect(screen.getByText(/lunch/)).toBeDefined()
   })
 
+  it('finds what waits for the user also after the service was away for a while', async () => {
+    vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+    onTestFinished(() => void vi.useRealTimers())
+    vi.spyOn(notificationsApi, 'getApprovalDetails')
+      .mockRejectedValueOnce(new Error('Away'))
+      .mockResolvedValue(details('0', 'paused', ['allow']))
+    await fill(approval('0'))
+    await show(<NotificationsList variant="page" />)
+    expect(screen.queryByRole('button', { name: 'Approve' })).toBeNull()
+    await act(() => vi.advanceTimersByTimeAsync(60_000))
+    expect(screen.getByRole('button', { name: 'Approve' })).toBeDefined()
+  })
+
   it('parts the days where they end for the user', async () => {
     vi.useFakeTimers({ toFake: ['Date'], now: Date.UTC(2027, 0, 1, 0, 30) })
     setUserTimeZoneResolver(() => 'America/New_York')

@@ -362,3 +362,24 @@ test.each([
   expect(cache.keys.size).toBe(0)
   expect(cache.getState(KEY)).toMatchObject({ data: undefined, status: 'pending' })
 })
+
+test('what a screen shows and a passing fault has kept from being read is read again, until it can be', async () => {
+  const failing = (error: unknown, queryKey: QueryKey) => ({
+    queryKey,
+    queryFn: vi.fn(() => Promise.reject(error)),
+  })
+  const [away, gone, hidden] = [
+    failing(new Error('Away'), ['away']),
+    failing(Object.assign(new Error('Gone'), { status: 404 }), ['gone']),
+    failing(new Error('Away'), ['hidden']),
+  ]
+  const stop = [away, gone].map(observe)
+  for (const options of [away, gone, hidden]) cache.fetch(options).catch(() => {})
+  await vi.advanceTimersByTimeAsync(MINUTE + 1000)
+  expect([away, gone, hidden].map(({ queryFn }) => queryFn.mock.calls.length)).toEqual([3, 1, 1])
+  away.queryFn.mockImplementation(() => Promise.resolve('back') as never)
+  await vi.advanceTimersByTimeAsync(5 * MINUTE)
+  expect(cache.getData(['away'])).toBe('back')
+  expect(away.queryFn).toHaveBeenCalledTimes(4)
+  for (const end of stop) end()
+})

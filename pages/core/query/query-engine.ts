@@ -1,7 +1,7 @@
 import { replaceEqualDeep } from '@tanstack/query-core'
 import { Effect } from 'effect'
 import { Atom, type AtomRegistry } from 'effect/reactivity'
-import { abortError, isAbortError } from '../api/errors'
+import { abortError, errorStatus, isAbortError } from '../api/errors'
 import type { PageServices } from '../page-runtime'
 import { wait } from '../wait'
 
@@ -82,6 +82,7 @@ export type DataUpdate<Data> = Data | undefined | DataUpdater<Data>
 const STALE_TIME = 120_000
 const IDLE_LIFETIME = 300_000
 const RETRIES = 3
+const NEXT_TRY = 30_000
 
 const INITIAL_STATE: QueryState = {
   data: undefined,
@@ -134,6 +135,9 @@ const ignoreFailure = () => {
 const throwCancellation = (error: unknown) => {
   if (isAbortError(error)) throw error
 }
+
+/** The service may know better in a while: it hasn't refused. */
+const mayPass = (error: Error): boolean => (errorStatus(error) ?? 500) >= 500
 
 function mayRetry(retry: FetchOptions['retry'], failures: number, error: Error): boolean {
   if (isAbortError(error)) return false
@@ -268,8 +272,16 @@ export class QueryCache {
           error,
           status: state.data === undefined ? 'error' : state.status,
         }))
+        if (mayPass(error)) setTimeout(() => this.tryAgain(text, error), NEXT_TRY)
       })
     return fetch.result as Promise<Data>
+  }
+
+  /** A screen may still show that it could not be read: nobody tells that the service is back. */
+  private tryAgain(text: string, error: Error): void {
+    const options = this.observedOptions(text)
+    const isWanted = options && options.refetchOnReconnect !== false
+    if (isWanted && this.look(text)?.error === error) void this.fetch(options)
   }
 
   private interrupt(text: string, fetch: RunningFetch): void {

@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 import { act, cleanup, waitFor } from '@testing-library/react'
-import { afterEach, expect, test, vi } from 'vitest'
+import { afterEach, expect, onTestFinished, test, vi } from 'vitest'
 import type { ChatEngine } from '@/chat/engine/chat-engine'
 import { projectsApi } from '@/core/endpoints/projects'
 import { tellFileWritten } from '@/files/file-refresh'
@@ -40,15 +40,20 @@ test('the backend learns at the next look of a push that was cut off before it c
   expect(written()).toEqual([`${told} {"branch_pushed":true,"head_branch":"fix"}`])
 })
 
-test('a session that could not be read is read when the network is back', async () => {
+test.each([
+  ['when the network is back', () => void window.dispatchEvent(new Event('online'))],
+  ['after a while', () => void vi.advanceTimersByTime(60_000)],
+])('a session that could not be read is read %s', async (_, goOn) => {
+  vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] })
+  onTestFinished(() => void vi.useRealTimers())
   vi.spyOn(projectsApi, 'getGitSession')
     .mockRejectedValueOnce(new Error('Offline'))
     .mockResolvedValue({ session_id: 's', branch_name: 'b', status: 'active' })
   vi.spyOn(projectsApi, 'getGitSessionStatus').mockResolvedValue({ success: true, dirty_count: 2 })
   const { value } = showSession()
-  await waitFor(() => expect(value().statusError).toBe('Failed to load git session'))
-  act(() => void window.dispatchEvent(new Event('online')))
-  await waitFor(() => expect(value()).toMatchObject({ statusError: null, dirtyCount: 2 }))
+  await vi.waitFor(() => expect(value().statusError).toBe('Failed to load git session'))
+  act(goOn)
+  await vi.waitFor(() => expect(value()).toMatchObject({ statusError: null, dirtyCount: 2 }))
 })
 
 test('a file that the user saves can be committed at once', async () => {

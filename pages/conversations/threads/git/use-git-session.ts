@@ -3,6 +3,7 @@ import { projectsApi } from '@/core/endpoints/projects'
 import type { GitSession } from '@/core/records'
 import { KeyedStore, useKey } from '@/core/stores/keyed-store'
 import { useLatest } from '@/core/use-latest'
+import { useRetry } from '@/core/use-retry'
 import { onUserWrites } from '@/files/file-refresh'
 import { isWorktreeNotFoundError } from '@/files/project-file-access'
 import { useRunEnd } from '../../parts/use-run-end'
@@ -124,6 +125,7 @@ export function useGitSession({ target, engine }: GitSessionOptions) {
     const mayHaveNews = view.statusError !== null || (view.session && isWorkedIn(view.session))
     if (!document.hidden && mayHaveNews) refreshAll()
   })
+  useRetry(view.session === null && view.statusError !== null, refresh)
   useEffect(() => {
     const listening = new AbortController()
     document.addEventListener('visibilitychange', () => lookAgain()(), listening)
