@@ -94,6 +94,20 @@ test('a message that waited when the service ended the session goes out after th
   ])
 })
 
+test('what waits keeps no more of a long conversation than the names of what its writer has said there', async () => {
+  const agent = new PlayedAgent(backend)
+  backend.connect()
+  const engine = open()
+  await pass(1000)
+  const own = agent.say('Morning', ME, 'done')
+  for (let n = 0; n < 5; n++) agent.say(`News ${n}`, 'other', 'done')
+  await pass(1000)
+  backend.lose()
+  void engine.operations.sendMessage({ content: 'Later', invokesAgent: false })
+  await pass(1000)
+  expect(outboxOf(SESSION, ME).all.map(({ seen }) => seen)).toEqual([[own.id]])
+})
+
 test.each([
   ['after the first page', 0],
   ['while it was on its way', 3000],

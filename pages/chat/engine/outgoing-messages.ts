@@ -8,7 +8,13 @@ import type { ChatSession } from './chat-session'
 import type { EngineCore } from './engine-core'
 import type { ChatEngineOptions, InitialMessage, SendMessageInput } from './engine-contract'
 import { changeMessage } from './message/message-edits'
-import { findCopies, mayBeCopy, reconcileUserEcho, type WrittenMessage } from './rows/written-messages'
+import {
+  findCopies,
+  mayBeBy,
+  mayBeCopy,
+  reconcileUserEcho,
+  type WrittenMessage,
+} from './rows/written-messages'
 import { type MessageFrame, type Outbox, outboxOf } from './outbox'
 
 const messageFrame = ({ content, requestId, modelType, media }: InitialMessage): MessageFrame => ({
@@ -120,7 +126,10 @@ export class OutgoingMessages {
    */
   correct(stored: readonly ChatMessage[] = this.core.messages): void {
     const { core, outbox, shown } = this
-    outbox?.see(core.messages, core.serviceTime)
+    const { currentUserId: senderUserId, currentUserName: workerName } = core.options
+    // Those of everybody else would be many, and are kept with each message that waits.
+    const own = core.messages.filter((row) => mayBeBy({ senderUserId, workerName }, row))
+    outbox?.see(own, core.serviceTime)
     if (!outbox || (shown.size === 0 && outbox.all.length === 0)) return
     for (const written of outbox.all) shown.set(written.row.id, written)
     const arrived = findCopies(stored, shown.values())

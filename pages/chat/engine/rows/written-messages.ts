@@ -50,13 +50,19 @@ export const lettersOf = (text: string): string =>
 const isSameText = (typed: string, stored: string): boolean =>
   lettersOf(typed) === lettersOf(stored) || extractPiiValues(typed.trim(), stored.trim()) !== null
 
+/** Unless the message is signed by somebody else. */
+export const mayBeBy = (
+  author: Partial<Pick<ChatMessage, 'senderUserId' | 'workerName'>>,
+  { isUser, senderUserId, workerName }: ChatMessage,
+): boolean =>
+  isUser &&
+  (!(senderUserId || workerName) || senderUserId === author.senderUserId || workerName === author.workerName)
+
 /** Whether the stored message may be the written one, whatever its words are by now. */
 export function mayBeCopy({ row, sentAfter }: WrittenMessage, stored: ChatMessage): boolean {
-  const { id, isUser, senderUserId, workerName, timestamp } = stored
-  if (!sentAfter || !isUser || !isUuid(id) || isSentHere(stored)) return false
-  const isSigned = senderUserId || workerName
-  const isOthers = isSigned && senderUserId !== row.senderUserId && workerName !== row.workerName
-  return !isOthers && +timestamp >= sentAfter.time && !sentAfter.ids.includes(id)
+  const { id, timestamp } = stored
+  if (!sentAfter || !isUuid(id) || isSentHere(stored)) return false
+  return mayBeBy(row, stored) && +timestamp >= sentAfter.time && !sentAfter.ids.includes(id)
 }
 
 const holdsWords = ({ payload }: WrittenMessage, { message, media }: ChatMessage): boolean =>
