@@ -74,10 +74,9 @@ it('leaves a card where it is while the tool that was allowed runs, between what
     const { x, y, width } = (await page.getByText('Publish the branch checkout-speed').last().boundingBox())!
     return [x, y, width].map(Math.round)
   }
-  const top = async () => (await page.getByText('Publishing it needs your approval.').last().boundingBox())!.y
   const approve = page.getByRole('button', { name: 'Approve', exact: true })
   await approve.hover()
-  const [before, topBefore] = [await place(), await top()]
+  const before = await place()
   let answer = () => {}
   const isAnswered = new Promise<void>((resolve) => (answer = resolve))
   await page.route('**/approve', async (route) => {
@@ -89,8 +88,6 @@ it('leaves a card where it is while the tool that was allowed runs, between what
   expect(await place()).toEqual(before)
   answer()
   await page.getByText('is up. It opens in').waitFor()
-  // The card is lower now, and its room is for what the agent says next.
-  expect(await top()).toBeLessThanOrEqual(topBefore)
   const colleague = await app.enter('mina@northwind.example')
   await colleague.goto(new URL(page.url()).pathname)
   const order = /needs your approval\..+Approved by Yara Olsen.+the preview of/s

@@ -177,7 +177,7 @@ export function ChatScrollContainer({
         // oxlint-disable-next-line jsx-a11y/no-noninteractive-tabindex -- for the keys that scroll
         tabIndex={0}
         aria-label="Conversation"
-        className="relative min-h-0 flex-1 overflow-x-hidden overflow-y-auto [overflow-anchor:none] not-data-tabbed:outline-none -outline-offset-2"
+        className="min-h-0 flex-1 overflow-x-hidden overflow-y-auto [overflow-anchor:none] not-data-tabbed:outline-none -outline-offset-2"
       >
         <div
           ref={content}
@@ -207,7 +207,6 @@ export function ChatScrollContainer({
             <BeforeChange tell={keeper.noteTop}>{children}</BeforeChange>
           </ScrollKeeperContext>
         </div>
-        <div className="absolute top-0 w-px" />
       </section>
       {isAway && (
         <Tooltip label="Scroll to bottom" side="top">

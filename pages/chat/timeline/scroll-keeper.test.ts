@@ -8,8 +8,6 @@ it('comes to the end also where the glide there takes its time', () => {
   vi.useFakeTimers()
   const area = document.createElement('section')
   Object.defineProperties(area, { scrollHeight: { value: 5000 }, clientHeight: { value: 500 } })
-  area.innerHTML = '<div></div><div></div>'
-  Object.defineProperty(area.firstChild, 'offsetHeight', { value: 5000 })
   area.scrollTo = () => {}
   const keeper = new ScrollKeeper()
   const detach = keeper.attach(area, () => {})

@@ -51,13 +51,8 @@ export class ScrollKeeper {
   private shouldFollow = true
   /** After a suppression the view stays until the conversation changes. */
   private frozenAtScrollKey: string | undefined
-  /**
-   * What stays in place: the part of a message under the reading line, or its message, which may outlive its parts. At
-   * the end of the conversation the words in the middle of the view, or the last ones.
-   */
+  /** The part of a message under the reading line, then the message, which may outlive its parts. */
   private anchors: Anchor[] = []
-  /** Of the view. In another one the text runs otherwise, and its end is what stays in place. */
-  private knownSize = ''
   private isAway = false
   private onAwayChange: (isAway: boolean) => void = () => {}
   /** The position that is known. One that differs is the user's doing, whose event may still be on its way. */
@@ -71,10 +66,7 @@ export class ScrollKeeper {
   /** Runs while the view glides to the end. */
   private glideTimer: ReturnType<typeof setTimeout> | undefined
 
-  /**
-   * The area holds what scrolls, and then its floor, which is as deep as the view has come. `onAwayChange` is told when
-   * the view is no longer at the end, and when it is again.
-   */
+  /** `onAwayChange` is told when the view is no longer at the end, and when it is again. */
   attach(area: HTMLElement, onAwayChange: (isAway: boolean) => void): () => void {
     this.area = area
     this.onAwayChange = onAwayChange
@@ -162,36 +154,19 @@ export class ScrollKeeper {
     this.knownHeight = area.scrollHeight
     if (this.isFollowing) {
       if (this.restTimer !== undefined) return
-      this.followEnd()
+      this.moveTo(area.scrollHeight)
       this.setAway(false)
       return
     }
     const anchor = this.anchors.find(({ element }) => element.isConnected)
     if (!anchor) {
       // Whoever waits for an older message sees the end meanwhile.
-      if (this.isSuppressed) this.moveTo(this.end)
+      if (this.isSuppressed) this.moveTo(area.scrollHeight)
       this.recordAnchors()
       return
     }
-    const moved = this.movedBy(anchor)
-    if (moved !== 0) this.moveTo(area.scrollTop + moved)
-  }
-
-  /** Where the view shows the end of what it holds. */
-  private get end(): number {
-    return (this.area!.firstElementChild as HTMLElement).offsetHeight - this.area!.clientHeight
-  }
-
-  /** Words only ever move up. What becomes shorter below them leaves its room to the next ones. */
-  private followEnd(): void {
-    const { clientWidth, clientHeight, scrollTop } = this.area!
-    const size = `${clientWidth} ${clientHeight}`
-    const last = size === this.knownSize && this.anchors.find(({ element }) => element.isConnected)
-    this.knownSize = size
-    this.moveTo(last ? Math.max(this.end, scrollTop + this.movedBy(last)) : this.end)
-    const paragraphs = [...this.area!.querySelectorAll('.markdown > *')]
-    const inMiddle = paragraphs.findLast((one) => this.topOf(one) < clientHeight / 2)
-    this.setAnchors(inMiddle, paragraphs.at(-1), inMiddle?.closest('[data-message-id]'))
+    const moved = this.topOf(anchor.element) - anchor.top
+    if (Math.abs(moved) >= 1) this.moveTo(area.scrollTop + moved)
   }
 
   /** For the scroll events of the area. */
@@ -203,7 +178,6 @@ export class ScrollKeeper {
     if (this.topBeforeChange === this.knownTop) this.knownTop = area.scrollTop
     if (Math.abs(area.scrollTop - this.knownTop) < 1) return
     this.knownTop = area.scrollTop
-    this.setFloor(this.knownTop)
     if (this.glideTimer !== undefined) {
       this.tellMove(isEvent)
       return
@@ -261,26 +235,13 @@ export class ScrollKeeper {
   private moveTo(top: number): void {
     const area = this.area!
     const before = area.scrollTop
-    this.setFloor(top)
     area.scrollTop = top
     this.knownTop = area.scrollTop
     if (this.knownTop !== before) this.tellMove(false)
   }
 
-  /** Else the browser would move what shows as soon as there is less of it. */
-  private setFloor(top: number): void {
-    const floor = this.area!.lastElementChild as HTMLElement
-    floor.style.height = `${top + this.area!.clientHeight}px`
-  }
-
   private tellMove(isEvent: boolean): void {
     for (const listener of this.moveListeners) listener(isEvent)
-  }
-
-  /** Since it was recorded. */
-  private movedBy({ element, top }: Anchor): number {
-    const moved = this.topOf(element) - top
-    return Math.abs(moved) < 1 ? 0 : moved
   }
 
   private topOf(element: Element): number {
@@ -299,11 +260,7 @@ export class ScrollKeeper {
     const isUnderLine = message?.contains(under)
     // One that begins below the line may lose the name above its text to an older one.
     const part = isUnderLine ? under!.closest('.markdown') && under : message?.querySelector('.markdown')
-    this.setAnchors(part, message)
-  }
-
-  private setAnchors(...elements: (Element | false | null | undefined)[]): void {
-    this.anchors = elements
+    this.anchors = [part, message]
       .filter((element) => element instanceof Element)
       .map((element) => ({ element, top: this.topOf(element) }))
   }
