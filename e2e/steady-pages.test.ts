@@ -85,7 +85,7 @@ function watchMoves(tolerated: number) {
   told.observe({ type: 'layout-shift', buffered: true })
 }
 
-/** In the page: nothing gives up on an answer, however long a busy machine takes for those before it. */
+/** In the page: nothing that waits for long gives up on a busy machine. */
 function waitLonger() {
   const begin = window.setTimeout.bind(window)
   const patient = (run: TimerHandler, delay = 0, ...given: unknown[]) =>
@@ -210,6 +210,7 @@ test.each(LISTS)('nothing moves under the pointer while others work: $rows', asy
   await phone.next('subscribed')
 
   const page = await app.enter()
+  await page.addInitScript(waitLonger)
   await page.goto(list.path)
   const rows = page.locator(list.rows)
   await rows.last().hover()

@@ -1,11 +1,14 @@
 // @vitest-environment happy-dom
-import { cleanup, fireEvent, render, screen } from '@testing-library/react'
+import { act, cleanup, fireEvent, render, screen } from '@testing-library/react'
 import { MemoryRouter } from 'react-router'
-import { afterEach, expect, test } from 'vitest'
+import { afterEach, expect, test, vi } from 'vitest'
 import { MovingRows } from './moving-rows'
 import { SteadyArea } from './steady-area'
 
-afterEach(cleanup)
+afterEach(() => {
+  cleanup()
+  vi.useRealTimers()
+})
 
 const rows = (ids: string) => (
   <MovingRows items={ids.split('').map((id) => ({ id }))}>
@@ -41,7 +44,9 @@ test.each([
   ['leaves', () => fireEvent.pointerLeave(screen.getByTestId('area'))],
   ['presses', () => fireEvent.click(screen.getByText('a'))],
   ['types', () => fireEvent.keyDown(document.body)],
-])('nothing changes its place from when somebody aims at a row until they %s', (_case, act) => {
+  ['have left the pointer there', () => act(() => vi.advanceTimersByTime(5000))],
+])('nothing changes its place from when somebody aims at a row until they %s', (_case, goOn) => {
+  vi.useFakeTimers()
   const area = (ids: string) => (
     <MemoryRouter>
       <SteadyArea data-testid="area">{rows(ids)}</SteadyArea>
@@ -53,6 +58,6 @@ test.each([
   expect(order()).toBe('abc')
   // What has gone can't be pressed any more.
   expect(screen.getByText('b').closest('.invisible')).not.toBeNull()
-  act()
+  goOn()
   expect(order()).toBe('dca')
 })

@@ -13,7 +13,9 @@ interface MovingRowsProps<Item> {
  */
 export function MovingRows<Item extends { id: string }>({ items, children }: MovingRowsProps<Item>) {
   const list = useRef<HTMLDivElement>(null)
-  const places = useSteadyPlaces(items)
+  const held = useSteadyPlaces(items)
+  // Nobody has aimed at a list that was still empty.
+  const places = held.length > 0 ? held : items
   const latest = new Map(items.map((item) => [item.id, item]))
   useLayoutEffect(() => {
     const rows = list.current!

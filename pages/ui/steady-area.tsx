@@ -1,22 +1,35 @@
-import { type ComponentProps, createContext, useContext, useState } from 'react'
+import { type ComponentProps, createContext, useContext, useEffect, useRef, useState } from 'react'
 import { useLocation } from 'react-router'
 import { useWindowEvent } from '@/core/use-window-event'
 
 const IsAimedAt = createContext(false)
 
+/** A pointer that has rested for this long was left there by somebody who reads or writes elsewhere. */
+const LONGEST_AIM_MS = 5000
+
 /**
- * People aim at what they see: from a move of the pointer over it until it leaves, nothing in here changes its place
+ * People aim at what they see: while the pointer moves over it, and a moment longer, nothing in here changes its place
  * for what others do. A press, a key and the page that follows from them show what they have changed.
  */
 export function SteadyArea(props: ComponentProps<'div'>) {
   const { key } = useLocation()
   const [aimedOn, setAimedOn] = useState<string>()
-  const letGo = () => setAimedOn(undefined)
+  const rest = useRef<ReturnType<typeof setTimeout>>(undefined)
+  const letGo = () => {
+    clearTimeout(rest.current)
+    setAimedOn(undefined)
+  }
+  const aim = () => {
+    clearTimeout(rest.current)
+    rest.current = setTimeout(letGo, LONGEST_AIM_MS)
+    setAimedOn(key)
+  }
+  useEffect(() => () => clearTimeout(rest.current), [])
   useWindowEvent('keydown', letGo)
   return (
     <IsAimedAt value={aimedOn === key}>
       {/* oxlint-disable-next-line jsx-a11y/click-events-have-key-events, jsx-a11y/no-static-element-interactions -- what is in it is pressed */}
-      <div {...props} onPointerMove={() => setAimedOn(key)} onPointerLeave={letGo} onClick={letGo} />
+      <div {...props} onPointerMove={aim} onPointerLeave={letGo} onClick={letGo} />
     </IsAimedAt>
   )
 }

@@ -21,8 +21,9 @@ export function PinnedSection() {
   const { prefFor } = useTopicNotificationPrefs()
   const activeJams = useActiveTopicJams()
   const { topicId, threadId } = openConversation(useLocation().pathname)
-  const isShown = useSteadyPlaces(pinned.length > 0 || (hasPins && isLoading))
-  if (!isShown) return null
+  const hasRows = pinned.length > 0 || (hasPins && isLoading)
+  const hadRows = useSteadyPlaces(hasRows)
+  if (!hasRows && !hadRows) return null
   return (
     <SidebarSection title="Pinned" open={open} onToggle={() => setOpen(!open)} isLoading={isLoading}>
       <RowList aria-label="All pinned" className="flex flex-col gap-px">
