@@ -159,7 +159,13 @@ export function ConnectorSuggestCard({ policy, suggestion }: ConnectorSuggestCar
 
   const isBusy = running !== undefined || mcp.busy || connect.connecting !== null
   const body = () => {
-    if (!isLoaded) return <LoadingNote>Checking your connections</LoadingNote>
+    if (!isLoaded)
+      return (
+        // As high as its rows will be.
+        <div style={{ minHeight: `calc(var(--spacing) * ${11 * connectorIds.length})` }}>
+          <LoadingNote>Checking your connections</LoadingNote>
+        </div>
+      )
     if (rows.length === 0)
       return <p className="text-muted-foreground">This isn't available in this workspace.</p>
     return (
@@ -186,25 +192,28 @@ export function ConnectorSuggestCard({ policy, suggestion }: ConnectorSuggestCar
       waiting
       note="Paused until you continue or skip"
       error={error ?? connect.error ?? mcp.error}
+      // "Continue" takes the place at which "Not now" would have stood alone.
       actions={
-        <>
-          <Button
-            variant="quiet"
-            disabled={running === 'answer'}
-            onClick={() => respond(CONNECTOR_SKIP_ANSWER)}
-          >
-            Not now
-          </Button>
-          {hasReadyConnector(rows) && (
+        isLoaded && (
+          <>
             <Button
-              variant="primary"
-              busy={running === 'answer'}
-              onClick={() => respond(CONNECTOR_DONE_ANSWER)}
+              variant="quiet"
+              disabled={running === 'answer'}
+              onClick={() => respond(CONNECTOR_SKIP_ANSWER)}
             >
-              Continue
+              Not now
             </Button>
-          )}
-        </>
+            {hasReadyConnector(rows) && (
+              <Button
+                variant="primary"
+                busy={running === 'answer'}
+                onClick={() => respond(CONNECTOR_DONE_ANSWER)}
+              >
+                Continue
+              </Button>
+            )}
+          </>
+        )
       }
     >
       <div className="mt-3">{body()}</div>
