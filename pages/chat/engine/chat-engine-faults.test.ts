@@ -5,6 +5,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { socketRegistry } from '@/core/realtime/realtime-socket'
 import { messagesApi } from '@/core/endpoints/messages'
+import { wait as pause } from '@/core/wait'
 import { ChatEngine } from './chat-engine'
 import { outboxOf } from './outbox'
 import { engineOptions, type Frame, PlayedBackend, type Row, SESSION } from './testing'
@@ -145,10 +146,13 @@ test('what a reading that failed would have shown comes with a later one', async
 })
 
 test.each([
-  ['', false],
-  [' and its screen has gone', true],
-])('after a line that has died%s, what was written arrives in its order', async (_when, hasGone) => {
+  ['', false, 1000],
+  [' and its screen has gone', true, 1000],
+  [', with the whole service, and its screen has gone', true, 10_000],
+  [', while the last reading still fails', true, 42_000],
+])('after a line that has died%s, what was written arrives in its order', async (_when, hasGone, away) => {
   const agent = new PlayedAgent(backend)
+  const fetch = vi.spyOn(backend, 'fetch')
   backend.connect()
   const engine = open()
   await pass(1000)
@@ -157,10 +161,17 @@ test.each([
   void write('First')
   await pass(1000)
   backend.lose()
+  // What is asked for until then fails when all is well again.
+  if (away > 1000)
+    fetch.mockImplementation(async () => {
+      await pause(3000)
+      throw new Error('Away')
+    })
   void write('Then')
   void write('Last')
   if (hasGone) engine.end()
-  await pass(1000)
+  await pass(away)
+  fetch.mockRestore()
   backend.connect()
   await pass(5000)
   expect(agent.isIdle).toBe(false)

@@ -286,7 +286,7 @@ export class ConversationHistory {
     const { core, outgoing } = this
     core.set({ historyError: messageOf(error, 'The messages could not be loaded.') })
     if (isRefused(error)) this.readAt = askedAt
-    else if (this.failures < MOST_FAILURES) {
+    else if (this.failures < MOST_FAILURES || askedAt < this.missedAt) {
       this.resyncNow('failure')
       return
     } else if (error instanceof NetworkError) return

@@ -95,6 +95,8 @@ export class OutgoingMessages {
   private takenInitial: InitialMessage | null = null
   /** Whether the stored messages are known, from which alone it shows what has arrived. */
   private history: 'awaited' | 'known' | 'unreadable' = 'awaited'
+  /** The connection on which they can't be read. On the next one nobody knows. */
+  private unreadableOn: number | undefined
 
   constructor(
     private readonly core: EngineCore,
@@ -191,14 +193,18 @@ export class OutgoingMessages {
     const { core, history, outbox } = this
     const session = this.session()
     if (!session) this.sendUnseen()
-    else if (session.status.isSessionReady && !(core.options.history.enabled && history === 'awaited'))
-      for (const payload of outbox?.take(session.status.reconnectEpoch, history === 'known') ?? [])
-        session.send(payload)
+    else if (session.status.isSessionReady && !(core.options.history.enabled && history === 'awaited')) {
+      const { reconnectEpoch } = session.status
+      const areReadable =
+        history === 'known' || (history === 'unreadable' && this.unreadableOn !== reconnectEpoch)
+      for (const payload of outbox?.take(reconnectEpoch, areReadable) ?? []) session.send(payload)
+    }
   }
 
   /** The stored messages can't be read. */
   goOnInDoubt(): void {
     this.history = 'unreadable'
+    this.unreadableOn = this.session()?.status.reconnectEpoch
     this.release()
   }
 
