@@ -44,7 +44,7 @@ test.each([
   ['leaves', () => fireEvent.pointerLeave(screen.getByTestId('area'))],
   ['presses', () => fireEvent.click(screen.getByText('a'))],
   ['types', () => fireEvent.keyDown(document.body)],
-  ['have left the pointer there', () => act(() => vi.advanceTimersByTime(5000))],
+  ['have left the pointer there', () => act(() => void vi.advanceTimersByTime(5000))],
 ])('nothing changes its place from when somebody aims at a row until they %s', (_case, goOn) => {
   vi.useFakeTimers()
   const area = (ids: string) => (

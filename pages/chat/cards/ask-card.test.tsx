@@ -128,7 +128,7 @@ describe('questions', () => {
   })
 
   it('keep what is written in another window, though the answer of this one does not arrive', async () => {
-    let answer = (_response: Response) => {}
+    let answer: ((response: Response) => void) | undefined
     playBackend({ [RESPOND]: () => new Promise<Response>((resolve) => (answer = resolve)) })
     show(THREE.questions[2]!)
     const field = () => screen.getByRole<HTMLInputElement>('textbox')
@@ -138,7 +138,8 @@ describe('questions', () => {
     const newValue = localStorage.getItem(key!)!.replace('Because', 'Because of the price')
     localStorage.setItem(key!, newValue)
     act(() => void window.dispatchEvent(new StorageEvent('storage', { key, newValue })))
-    await act(async () => answer(refuse(400, { error: 'Away' })()))
+    await waitFor(() => expect(answer).toBeDefined())
+    await act(async () => answer!(refuse(400, { error: 'Away' })()))
     await waitFor(() => expect(field().disabled).toBe(false))
     expect([field().value, localStorage.getItem(key!)]).toEqual([
       'Because of the price',
