@@ -70,6 +70,9 @@ test('the field of a page that is at hand has the keyboard at once, also after a
 })
 
 const newChannel = (page: Page) => page.getByRole('button', { name: 'New channel' }).click()
+/** The name has reached its field, however fast it was typed. */
+const channelIsBeingMade = (page: Page) =>
+  page.locator('[aria-label="New channel name"][aria-busy="true"]').waitFor()
 const newMessage = (page: Page) => page.getByRole('button', { name: 'New direct message' }).click()
 
 test.each([
@@ -139,6 +142,7 @@ test('two channels that are made one right after the other keep their names and 
     await page.keyboard.type(name)
     await page.keyboard.press('Enter')
     await page.keyboard.type(`About ${name}`)
+    await channelIsBeingMade(page)
   }
   create()
   await page.waitForURL(/\/topics\//)
@@ -362,6 +366,7 @@ test('a search finds a message for a new channel kept there, and not where it wa
   await page.keyboard.type('stamps')
   await page.keyboard.press('Enter')
   await page.keyboard.type('Who has some?')
+  await channelIsBeingMade(page)
   await find(page, 'launch', /launch/)
   await page.waitForURL(/\/topics\//)
   create()
