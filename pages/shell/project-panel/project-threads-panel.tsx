@@ -105,7 +105,6 @@ export function ProjectThreadsPanel({ project }: { project: Project }) {
 
 function NewThreadButton({ project }: { project: Project }) {
   const { onCreateAgent } = useShell()
-  const isCreatingThread = actionState((state) => state.isCreatingThread)
   const isReady = isProjectReady(project)
   const obstacle = isProvisioningPending(project.git_binding?.provisioning_status)
     ? 'Preparing project — threads unlock when the repository is ready'
@@ -117,7 +116,7 @@ function NewThreadButton({ project }: { project: Project }) {
         <span className="mb-1 flex">
           <Button
             icon={<Plus />}
-            disabled={!isReady || isCreatingThread}
+            disabled={!isReady}
             onClick={() => onCreateAgent(project.id)}
             className="flex-1"
           >
