@@ -230,10 +230,9 @@ export class ConversationDay {
     this.service.refusing = 0
     if (screens.length === 0) await this.openScreen()
     await time.pass(120_000)
-    for (const screen of screens) {
-      screen.line.lose(1)
-      if (!screen.engine) screen.open()
-    }
+    for (const { line } of screens) line.lose(1)
+    // What was written goes out from there, though other windows show something else.
+    if (!screens[0]!.engine) screens[0]!.open()
     await time.pass(60_000)
     // Some minutes longer than the agent needs, who may wait for a person.
     for (let minute = 0, quiet = 0; minute < 60 && quiet < 5; minute++) {
@@ -242,6 +241,11 @@ export class ConversationDay {
       await time.pass(60_000)
       quiet = this.agent.isIdle ? quiet + 1 : 0
     }
+  }
+
+  async comeBackEverywhere(): Promise<void> {
+    for (const screen of this.screens) if (!screen.engine) screen.open()
+    await this.time.pass(60_000)
   }
 
   /** Somebody else's, who has never been here. */

@@ -8,6 +8,8 @@ it(
     const day = new ConversationDay(run)
     await day.pass()
     await day.end()
+    expect(day.stored.toSorted()).toEqual(day.written.toSorted())
+    await day.comeBackEverywhere()
     const fresh = await day.openNewScreen()
     expect(day.stored.toSorted()).toEqual(day.written.toSorted())
     for (const { shown } of day.screens) expect(shown).toEqual(fresh.shown)

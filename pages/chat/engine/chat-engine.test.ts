@@ -12,7 +12,7 @@ import type { ChatEngineOptions } from './engine-contract'
 import { sendFirstMessage } from './first-message'
 import { toHistoryPage } from './rows/history-rows'
 import { Outbox, outboxOf } from './outbox'
-import { engineOptions, PlayedBackend, SESSION } from './testing'
+import { engineOptions, openOutbox, PlayedBackend, SESSION } from './testing'
 import { ME, uuid } from './message/testing'
 
 let backend: PlayedBackend
@@ -925,15 +925,15 @@ test('what was typed before the application was closed offline goes out in its n
   const endFirst = stubLocks()
   const row = { id: 'user-local-1', message: 'Hello', isUser: true, timestamp: new Date(5) }
   const payload = { type: 'message', content: 'Hello', request_id: 'r' } as const
-  new Outbox('key').add(row, payload)
+  openOutbox('key').add(row, payload)
   endFirst()
-  const next = new Outbox('key')
+  const next = openOutbox('key')
   expect(next.all).toMatchObject([{ row, payload }])
   expect([next.take(0, true), next.take(0, true)]).toEqual([[payload], []])
-  const otherWindow = new Outbox('key')
+  const otherWindow = openOutbox('key')
   otherWindow.add({ ...row, id: 'user-local-2' }, payload)
   next.delete(row.id)
-  expect(new Outbox('key').all.map(({ row }) => row.id)).toEqual(['user-local-2'])
+  expect(openOutbox('key').all.map(({ row }) => row.id)).toEqual(['user-local-2'])
   otherWindow.delete('user-local-2')
   expect(Object.keys(storage)).toEqual([])
 })
@@ -978,23 +978,24 @@ function stubLocks(): () => void {
 
 test.each([
   ['is gone', (end: () => void) => end()],
-  ['shows another workspace', () => authState.setState(({ dataEpoch }) => ({ dataEpoch: dataEpoch + 1 }))],
-])('what one window has written the others send only when it %s, and one of them alone', async (_, leave) => {
+  ['shows another workspace', (_end: () => void, leave: () => void) => leave()],
+])('what one window has written the others send only when it %s, and one of them alone', async (_, go) => {
   stubStorage()
   const endFirst = stubLocks()
   const row = { id: 'user-local-1', message: 'Hello', isUser: true, timestamp: new Date(5) }
   const payload = { type: 'message', content: 'Hello', request_id: 'r' } as const
   const first = new Outbox('key')
+  const leave = first.attend(() => {})
   first.add(row, payload)
   first.take(0, true)
-  const others = [new Outbox('key'), new Outbox('key')]
+  const others = [openOutbox('key'), openOutbox('key')]
   const sendLost = () =>
     others.map((outbox) => {
       outbox.sendAgain(0, () => 0)
       return outbox.take(0, true)
     })
   expect(sendLost()).toEqual([[], []])
-  leave(endFirst)
+  go(endFirst, leave)
   await pass(0)
   const sent = [sendLost(), sendLost()]
   expect([0, 1].map((window) => sent.flatMap((frames) => frames[window]!))).toEqual([[payload], []])
@@ -1016,7 +1017,7 @@ test('what a window has written that is gone goes out at once where the conversa
   const endFirst = stubLocks()
   const row = { id: 'user-local-1', message: 'Hello', isUser: true, timestamp: new Date() }
   const payload = { type: 'message', content: 'Hello', request_id: 'r' } as const
-  new Outbox(conversationDraftKey(ME, 'unsent', 'shared')).add(row, payload)
+  openOutbox(conversationDraftKey(ME, 'unsent', 'shared')).add(row, payload)
   backend.connect()
   const engine = await open({ sessionId: 'shared' })
   await pass(3000)

@@ -198,7 +198,7 @@ export class ChatEngine {
     this.reconnectEpoch = this.session.status.reconnectEpoch
     if (sessionId) {
       this.stallTimer = setInterval(() => this.checkStall(), STALL_CHECK)
-      this.forgetOutbox = outboxOf(sessionId, this.core.options.currentUserId).subscribe(() => {
+      this.forgetOutbox = outboxOf(sessionId, this.core.options.currentUserId).attend(() => {
         this.core.batch(() => this.outgoing.correct())
         this.outgoing.release()
         const { hasDoubtsBefore, hasUnseen } = this.outgoing

@@ -3,7 +3,6 @@
  * its screen and the page, and all windows share it: whoever closes the application offline finds it again, and it
  * still goes out.
  */
-import { authState } from '@/core/accounts/auth-state'
 import { isFilledText, isRecord, numericValue, textOf } from '@/core/json-record'
 import { withLock } from '@/core/page-locks'
 import { readStoredRecord, storedKeys, tryToStore } from '@/core/page-storage'
@@ -67,8 +66,8 @@ export class Outbox extends Subscribable {
   private readonly owners = new Map<string, () => void>()
   /** Those for which it sends as soon as no other page does. */
   private readonly asked = new Set<string>()
-  /** The page has turned to another workspace. Until it sends here again, other windows may. */
-  private isAway = false
+  /** Those who see to it here. Without any, other windows may send. */
+  private readonly attendants = new Set<() => void>()
 
   /** Letters of what another window has seen arrive, until this page has read the stored messages, too. */
   private readonly unseen = new Map<string, string>()
@@ -79,10 +78,6 @@ export class Outbox extends Subscribable {
 
   constructor(private readonly storageKey: string | null) {
     super()
-    this.standFor(this.id)
-    authState.subscribe(({ dataEpoch }, previous) => {
-      if (dataEpoch !== previous.dataEpoch) this.letGo()
-    })
     if (!storageKey) return
     const isOurs = (key: string) => key.startsWith(`${storageKey}:`)
     for (const key of storedKeys('localStorage').filter(isOurs)) this.readAgain(key)
@@ -93,19 +88,35 @@ export class Outbox extends Subscribable {
     })
   }
 
+  /** It sends as long as somebody follows it to see to that. */
+  attend(listener: () => void): () => void {
+    const unsubscribe = this.subscribe(listener)
+    this.attendants.add(listener)
+    this.standFor(this.id)
+    for (const { owner } of this.messages.values()) this.standFor(owner)
+    return () => {
+      unsubscribe()
+      this.attendants.delete(listener)
+      // The next one may follow at once.
+      queueMicrotask(() => this.letGo())
+    }
+  }
+
   private standFor(owner: string): void {
-    if (this.isAway || this.asked.has(owner)) return
+    if (this.attendants.size === 0 || this.asked.has(owner)) return
     this.asked.add(owner)
     const send = (letGo: () => void) => {
       this.owners.set(owner, letGo)
-      if (this.isAway) this.letGo()
-      else this.tell()
+      this.letGo()
+      // Where the browser has no locks, this is still within the call that asks for one.
+      queueMicrotask(() => this.tell())
     }
     void withLock(`orvel.unsent ${owner}`, () => new Promise<void>(send))
   }
 
+  /** A window that sends nothing here must hold nothing back. */
   private letGo(): void {
-    this.isAway = true
+    if (this.attendants.size > 0) return
     for (const end of this.owners.values()) end()
     this.owners.clear()
     this.asked.clear()
@@ -216,13 +227,11 @@ export class Outbox extends Subscribable {
    * one: whether it has arrived shows in the stored messages, as long as these can be read.
    */
   take(epoch: number, areReadable: boolean): MessageFrame[] {
-    this.isAway = false
     const next: MessageFrame[] = []
     /** Nobody could tell which of two equal messages has arrived: the second waits, whatever window sends the first. */
     const underWay = new Set(this.unseen.values())
     for (const message of this.all.toSorted((one, other) => +!one.sentAfter - +!other.sentAfter)) {
       if (message.hasGivenUp) continue
-      this.standFor(message.owner)
       if (!message.payload) break
       const letters = lettersOf(message.payload.content)
       const isFirst = !underWay.has(letters)

@@ -5,7 +5,7 @@ import { wait } from '@/core/wait'
 import type { ChatEngineOptions } from './engine-contract'
 import type { HistoryPage } from './rows/stored-message'
 import { toHistoryPage } from './rows/history-rows'
-import { outboxes, outboxOf } from './outbox'
+import { Outbox, outboxes, outboxOf } from './outbox'
 import { ME } from './message/testing'
 
 export type Row = Record<string, unknown> & { id: string; role: string }
@@ -81,6 +81,13 @@ export class PlayedBackend {
     await wait(this.latency())
     return toHistoryPage(answer)
   }
+}
+
+/** That of a window which shows the conversation. */
+export function openOutbox(storageKey: string | null): Outbox {
+  const outbox = new Outbox(storageKey)
+  outbox.attend(() => {})
+  return outbox
 }
 
 export const engineOptions = (
