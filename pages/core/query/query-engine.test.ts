@@ -1,6 +1,7 @@
 import { Effect } from 'effect'
 import { AtomRegistry } from 'effect/reactivity'
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
+import { wait } from '../wait'
 import { type FetchOptions, QueryCache, type QueryKey, stableKeyText } from './query-engine'
 
 const MINUTE = 60_000
@@ -377,9 +378,18 @@ test('what a screen shows and a passing fault has kept from being read is read a
   for (const options of [away, gone, hidden]) cache.fetch(options).catch(() => {})
   await vi.advanceTimersByTimeAsync(MINUTE + 1000)
   expect([away, gone, hidden].map(({ queryFn }) => queryFn.mock.calls.length)).toEqual([3, 1, 1])
+  // Nobody sees it, unless they ask for it themselves.
+  const look = () => cache.getState(['away']).isFetching
+  away.queryFn.mockImplementationOnce(() => wait(1000).then(() => Promise.reject(new Error('Away'))))
+  await vi.advanceTimersByTimeAsync(MINUTE / 2 - 500)
+  expect([cache.inflight.size, look()]).toEqual([1, false])
+  cache.fetch(away).catch(() => {})
+  expect(look()).toBe(true)
+  await vi.advanceTimersByTimeAsync(1000)
+  expect(look()).toBe(false)
   away.queryFn.mockImplementation(() => Promise.resolve('back') as never)
   await vi.advanceTimersByTimeAsync(5 * MINUTE)
   expect(cache.getData(['away'])).toBe('back')
-  expect(away.queryFn).toHaveBeenCalledTimes(4)
+  expect(away.queryFn).toHaveBeenCalledTimes(5)
   for (const end of stop) end()
 })

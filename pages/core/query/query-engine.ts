@@ -239,14 +239,15 @@ export class QueryCache {
     return hasAged || age >= staleTime || age < 0
   }
 
-  fetch<Data>(options: FetchOptions<Data>): Promise<Data> {
+  fetch<Data>(options: FetchOptions<Data>, isAskedFor = true): Promise<Data> {
     const text = this.track(options.queryKey)
     const running = this.inflight.get(text)
+    const fetch = running ?? new RunningFetch()
+    this.inflight.set(text, fetch)
+    if (isAskedFor && !this.getState(options.queryKey).isFetching)
+      this.setState(text, (state) => ({ ...state, isFetching: true }))
     if (running) return running.result as Promise<Data>
 
-    const fetch = new RunningFetch()
-    this.inflight.set(text, fetch)
-    this.setState(text, (state) => ({ ...state, isFetching: true }))
     fetch.result.catch(ignoreFailure)
     runQuery(options, fetch.controller, this.runEffect)
       .then((answer) => {
@@ -277,11 +278,14 @@ export class QueryCache {
     return fetch.result as Promise<Data>
   }
 
-  /** A screen may still show that it could not be read: nobody tells that the service is back. */
+  /**
+   * A screen may still show that it could not be read: nobody tells that the service is back. Until it is, nothing on the
+   * screen changes by itself.
+   */
   private tryAgain(text: string, error: Error): void {
     const options = this.observedOptions(text)
     const isWanted = options && options.refetchOnReconnect !== false
-    if (isWanted && this.look(text)?.error === error) void this.fetch(options)
+    if (isWanted && this.look(text)?.error === error) void this.fetch(options, false)
   }
 
   private interrupt(text: string, fetch: RunningFetch): void {
