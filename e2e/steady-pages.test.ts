@@ -226,3 +226,20 @@ test.each(LISTS)('nothing moves under the pointer while others work: $rows', asy
   await page.mouse.move(0, 0)
   await expect.poll(move).toBeGreaterThan(TOLERATED_PX)
 })
+
+test('a thread that is taken back shows at once, also in a list under the pointer', async () => {
+  const page = await app.enter()
+  await page.addInitScript(waitLonger)
+  await page.goto(thread('Faster checkout page'))
+  const list = page.locator('[aria-label="All worktrees"]')
+  const archived = list.getByTitle('Why do pictures load twice?')
+  await archived.hover()
+  await list.getByRole('button', { name: 'Archive thread' }).last().click()
+  await archived.waitFor({ state: 'hidden' })
+  await page.route(/\/unarchive$/, async (route) => {
+    await list.getByTitle('Faster checkout page').hover()
+    await route.continue()
+  })
+  await page.getByRole('button', { name: 'Undo' }).click()
+  await expect.poll(() => archived.isVisible()).toBe(true)
+})

@@ -361,6 +361,23 @@ describe('the list', () => {
     expect(screen.getByRole('region', { name: 'Earlier' }).textContent).toContain('night')
   })
 
+  it('shows what the user waits for also under a pointer that moves on', async () => {
+    playBackend()
+    const aim = () => fireEvent.pointerMove(screen.getByRole('tabpanel').firstElementChild!)
+    await show(<NotificationsList variant="page" />)
+    aim()
+    await fill(message('lunch'))
+    expect(screen.getByText(/lunch/)).toBeDefined()
+
+    const fetchMore = async () => {
+      aim()
+      useInboxStore.setState({ notifications: [message('lunch'), message('breakfast', 1)] })
+    }
+    act(() => useInboxStore.setState({ hasMore: true, fetchMore }))
+    await act(async () => fireEvent.click(screen.getByRole('button', { name: 'Load older' })))
+    expect(screen.getByText(/breakfast/)).toBeDefined()
+  })
+
   it('tells an empty inbox from one without unread notifications', async () => {
     playBackend()
     await fill({ ...message('read'), isRead: true })

@@ -13,7 +13,7 @@ import { useKeptFocus } from '@/ui/kept-focus'
 import { PageHeader } from '@/ui/page-header'
 import { skipSecondPress } from '@/ui/second-press'
 import { EmptyState } from '@/ui/states'
-import { SteadyArea, useSteadyPlaces } from '@/ui/steady-area'
+import { showAnswered, SteadyArea, useSteadyPlaces } from '@/ui/steady-area'
 import { Tab, TabList, TabPanel, Tabs } from '@/ui/tabs'
 import { tellFailure } from '@/ui/tell-failure'
 import { settingsPath } from '@/workspace/settings-sections'
@@ -98,24 +98,45 @@ const Section = ({ title, count = 0, variant, className, children }: SectionProp
   </section>
 )
 
-function Sections({
-  inbox,
-  filter,
-  variant,
-}: {
+interface SectionsProps {
   inbox: InboxSections
   filter: Filter
   variant: InboxVariant
-}) {
-  const names = useMentionDisplayLookups()
+}
+
+const placeholders = (count: number, mayWait?: boolean) =>
+  Array.from({ length: Math.min(count, MOST_PLACEHOLDERS) }, (_, place) => (
+    <InboxRowSkeleton key={place} mayWait={mayWait} />
+  ))
+
+function Sections({ inbox, filter, variant }: SectionsProps) {
   const isOff = useInboxStore(({ status }) => status === 'off')
+  const { isLoading, needs, updates, checkingCount } = inbox
+  const shown = filter === 'unread' ? updates.filter(({ isRead }) => !isRead) : updates
+  if (isLoading)
+    return (
+      <ul aria-busy aria-label="Loading notifications">
+        {placeholders(MOST_PLACEHOLDERS)}
+      </ul>
+    )
+  if (needs.length + shown.length + checkingCount === 0)
+    return isOff ? <InboxAway /> : <EmptyInbox isFiltered={filter === 'unread' && updates.length > 0} />
+  return <FilledSections inbox={inbox} shown={shown} variant={variant} />
+}
+
+/** Nobody has aimed at anything in here before it shows. */
+function FilledSections({
+  inbox,
+  shown: latestShown,
+  variant,
+}: Omit<SectionsProps, 'filter'> & { shown: List }) {
+  const names = useMentionDisplayLookups()
   const now = useNow(60_000)
-  const { isLoading, updates, details } = inbox
-  const { needs, checkingCount, shown } = useSteadyPlaces({
-    needs: inbox.needs,
-    checkingCount: inbox.checkingCount,
-    shown: filter === 'unread' ? updates.filter(({ isRead }) => !isRead) : updates,
-  })
+  const { updates, details } = inbox
+  const places = { needs: inbox.needs, checkingCount: inbox.checkingCount, shown: latestShown }
+  const held = useSteadyPlaces(places)
+  // What is on its way comes into the place that is kept for it.
+  const { needs, checkingCount, shown } = held.checkingCount > 0 ? places : held
   const latest = new Map([...inbox.needs, ...updates].map((one) => [one.id, one]))
   const rows = (list: List) =>
     list.map((one) => (
@@ -127,19 +148,6 @@ function Sections({
         variant={variant}
       />
     ))
-  const placeholders = (count: number, mayWait?: boolean) =>
-    Array.from({ length: Math.min(count, MOST_PLACEHOLDERS) }, (_, place) => (
-      <InboxRowSkeleton key={place} mayWait={mayWait} />
-    ))
-
-  if (isLoading)
-    return (
-      <ul aria-busy aria-label="Loading notifications">
-        {placeholders(MOST_PLACEHOLDERS)}
-      </ul>
-    )
-  if (needs.length + shown.length + checkingCount === 0)
-    return isOff ? <InboxAway /> : <EmptyInbox isFiltered={filter === 'unread' && updates.length > 0} />
   const { today, earlier } = splitTodayEarlier(shown, now)
   const groups = variant === 'popover' ? { Updates: shown } : { Today: today, Earlier: earlier }
   return (
@@ -183,6 +191,7 @@ function LoadOlder() {
   const hasMore = useInboxStore((inbox) => inbox.hasMore)
   const { mutate, isPending } = useCachedMutation({
     mutationFn: () => useInboxStore.getState().fetchMore(),
+    onSuccess: showAnswered,
     onError: (error) => tellFailure("Couldn't load older notifications", error),
   })
   if (!hasMore) return null

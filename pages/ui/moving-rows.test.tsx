@@ -3,7 +3,7 @@ import { act, cleanup, fireEvent, render, screen } from '@testing-library/react'
 import { MemoryRouter } from 'react-router'
 import { afterEach, expect, test, vi } from 'vitest'
 import { MovingRows } from './moving-rows'
-import { SteadyArea } from './steady-area'
+import { showAnswered, SteadyArea } from './steady-area'
 
 afterEach(() => {
   cleanup()
@@ -44,6 +44,7 @@ test.each([
   ['leaves', () => fireEvent.pointerLeave(screen.getByTestId('area'))],
   ['presses', () => fireEvent.click(screen.getByText('a'))],
   ['types', () => fireEvent.keyDown(document.body)],
+  ['are answered', () => act(showAnswered)],
   ['have left the pointer there', () => act(() => void vi.advanceTimersByTime(5000))],
 ])('nothing changes its place from when somebody aims at a row until they %s', (_case, goOn) => {
   vi.useFakeTimers()

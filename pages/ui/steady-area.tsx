@@ -1,8 +1,14 @@
 import { type ComponentProps, createContext, useContext, useEffect, useRef, useState } from 'react'
 import { useLocation } from 'react-router'
+import { Subscribable } from '@/core/stores/subscribable'
 import { useWindowEvent } from '@/core/use-window-event'
 
 const IsAimedAt = createContext(false)
+
+const answers = new Subscribable()
+
+/** For what comes some time after the user has asked for it, and needs a place of its own: it shows at once. */
+export const showAnswered = (): void => answers.tell()
 
 /** A pointer that has rested for this long was left there by somebody who reads or writes elsewhere. */
 const LONGEST_AIM_MS = 5000
@@ -25,6 +31,7 @@ export function SteadyArea(props: ComponentProps<'div'>) {
     setAimedOn(key)
   }
   useEffect(() => () => clearTimeout(rest.current), [])
+  useEffect(() => answers.subscribe(() => setAimedOn(undefined)), [])
   useWindowEvent('keydown', letGo)
   return (
     <IsAimedAt value={aimedOn === key}>

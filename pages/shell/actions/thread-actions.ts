@@ -9,6 +9,7 @@ import type { AgentThread, Project } from '@/core/records'
 import { createEditSaver } from '@/core/saved-edit'
 import { checkName, isChangedElsewhere, type MemberEdit, NamedElsewhere } from '@/core/shared-edit'
 import { NEW_THREAD_ID, threadDisplayTitle } from '@/core/threads'
+import { showAnswered } from '@/ui/steady-area'
 import { tellFailure } from '@/ui/tell-failure'
 import { changeProjects, forgetTopic, showTitle } from '@/workspace/lists/cached-lists'
 import { shownWorkspaceId } from '@/workspace/lists/load-target'
@@ -154,6 +155,7 @@ export function threadActions(shell: ShellNow) {
       threadsApi
         .unarchive(threadId)
         .then(listRestoredThread)
+        .then(showAnswered)
         .catch(noteFailure('restore', "Couldn't restore the agent")),
 
     onDeleteThreadPermanently: (threadId: string): Promise<void> =>

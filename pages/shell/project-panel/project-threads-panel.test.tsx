@@ -4,6 +4,7 @@ import { afterEach, expect, test, vi } from 'vitest'
 import { projectsApi } from '@/core/endpoints/projects'
 import { threadsApi } from '@/core/endpoints/threads'
 import { queryClient } from '@/core/query/query-cache'
+import { queryKeys } from '@/core/query/query-keys'
 import type { AgentThread, GitSession, Project } from '@/core/records'
 import { activeThreads, archivedProjectThreads } from '@/workspace/lists/project-threads'
 import { clearThreadMarks, setThreadPendingApproval, setThreadRunning } from '@/workspace/lists/thread-marks'
@@ -107,6 +108,18 @@ test('a thread whose branch has its name is there once, with what can be done on
   fireEvent.contextMenu(screen.getByTitle('Fix the build!'))
   fireEvent.click(screen.getByRole('menuitem', { name: 'Rename worktree' }))
   expect(onRenameWorktree).toHaveBeenCalledWith('P', 'a', 'orvel/fix-the-build')
+})
+
+test('a worktree shows its new name also under the pointer', async () => {
+  const sessions = (branch_name: string) => ({
+    sessions: [{ session_id: 'a', branch_name, status: 'active' } as GitSession],
+  })
+  const list = vi.spyOn(projectsApi, 'listGitSessions').mockResolvedValue(sessions('orvel/tax'))
+  show([thread('t0', { session_id: 'a' })], { file_system_type: 'git' })
+  fireEvent.pointerMove(await screen.findByText('tax'))
+  list.mockResolvedValue(sessions('orvel/rates'))
+  await act(() => queryClient.invalidateQueries({ queryKey: queryKeys.projects.gitSessions('W', 'P') }))
+  expect(await screen.findByText('rates')).toBeTruthy()
 })
 
 test.each([

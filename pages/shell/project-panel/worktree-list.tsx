@@ -44,18 +44,20 @@ function namesakeOf({ label, agents }: WorktreeGroup): AgentThread | undefined {
 export function WorktreeList({ projectId, threads, sessions, reuse, row }: WorktreeListProps) {
   const [choices, setChoices] = useState<Readonly<Record<string, boolean>>>({})
   const actionsOn = useWorktreeActions(projectId)
-  const groups = useSteadyPlaces(groupThreadsByWorktree({ threads, gitSessions: sessions }))
+  const groups = groupThreadsByWorktree({ threads, gitSessions: sessions })
+  const places = useSteadyPlaces(groups)
   const latest = new Map(threads.map((thread) => [thread.id, thread]))
   return (
     <RowList aria-label="All worktrees">
       <ThreadListHeading>Worktrees</ThreadListHeading>
-      {groups.map((group) => {
+      {places.map((place) => {
+        const group = groups.find(({ key }) => key === place.key) ?? place
         const { key, canonicalSessionId: sessionId } = group
         const isExpanded = choices[key] ?? group.defaultExpanded
         const session = sessions.find(({ session_id }) => session_id === sessionId)
         const actions = actionsOn(group, session !== undefined && recordHasOpenPr(session))
         const isDrafted = reuse !== null && reuse.reuseGitSessionId === sessionId
-        const namesake = isDrafted ? undefined : namesakeOf(group)
+        const namesake = isDrafted ? undefined : namesakeOf(place)
         return (
           <section key={key} aria-label={group.label}>
             {!namesake && (
@@ -70,7 +72,7 @@ export function WorktreeList({ projectId, threads, sessions, reuse, row }: Workt
             {(namesake || isExpanded) && (
               <div className={cn(!namesake && 'pl-3')}>
                 {isDrafted && <DraftAgentRow projectId={projectId} reuse={reuse} />}
-                {group.agents.map((thread) => (
+                {place.agents.map((thread) => (
                   <div key={thread.id} className={latest.has(thread.id) ? undefined : 'invisible'}>
                     {row(
                       latest.get(thread.id) ?? thread,
