@@ -6,6 +6,7 @@ import { emojiPickerPopoverClass, LazyEmojiPicker } from '@/ui/emoji-picker'
 import { IconButton } from '@/ui/icon-button'
 import { Popover } from '@/ui/popover'
 import { useRowButton } from '@/ui/row-list'
+import { keepFocus } from './keep-focus'
 import { MessageHoverToolbar, ToolbarDivider } from './message-hover-toolbar'
 
 const PEOPLE_REACTIONS: readonly string[] = ['🙌', '❤️', '👀']
@@ -36,6 +37,7 @@ const QuickReaction = ({ emoji, onClick }: { emoji: string; onClick: () => void 
     type="button"
     title={`React with ${emoji}`}
     {...useRowButton()}
+    onMouseDown={keepFocus}
     onClick={onClick}
     className="size-6 rounded-md text-base hover:bg-hover"
   >

@@ -5,6 +5,7 @@ import { findOrgUser, joinNamesWithAnd, NOBODY, orgUserDisplayName } from '@/ui/
 import { RowList, rowMark, useRowButton } from '@/ui/row-list'
 import { Tooltip } from '@/ui/tooltip'
 import type { MessageReaction } from '../engine/message/chat-message'
+import { keepFocus } from './keep-focus'
 
 interface ReactionPillProps extends ComponentProps<'button'> {
   emoji: string
@@ -19,6 +20,7 @@ const ReactionPill = ({ emoji, count, isOwn, ...props }: ReactionPillProps) => (
     aria-pressed={isOwn}
     {...useRowButton()}
     {...props}
+    onMouseDown={keepFocus}
     className={cn(
       'inline-flex h-6 items-center gap-1 rounded-full border px-2 text-sm tabular-nums',
       isOwn
