@@ -111,15 +111,12 @@ test('a thread whose branch has its name is there once, with what can be done on
 })
 
 test('a worktree shows its new name also under the pointer', async () => {
-  const sessions = (branch_name: string) => ({
-    sessions: [{ session_id: 'a', branch_name, status: 'active' } as GitSession],
-  })
-  const list = vi.spyOn(projectsApi, 'listGitSessions').mockResolvedValue(sessions('orvel/tax'))
+  const sessions = (branch_name: string): GitSession[] => [{ session_id: 'a', branch_name, status: 'active' }]
+  vi.spyOn(projectsApi, 'listGitSessions').mockResolvedValue({ sessions: sessions('orvel/tax') })
   show([thread('t0', { session_id: 'a' })], { file_system_type: 'git' })
   fireEvent.pointerMove(await screen.findByText('tax'))
-  list.mockResolvedValue(sessions('orvel/rates'))
-  await act(() => queryClient.invalidateQueries({ queryKey: queryKeys.projects.gitSessions('W', 'P') }))
-  expect(await screen.findByText('rates')).toBeTruthy()
+  act(() => void queryClient.setQueryData(queryKeys.projects.gitSessions('W', 'P'), sessions('orvel/rates')))
+  expect(screen.getByText('rates')).toBeTruthy()
 })
 
 test.each([
