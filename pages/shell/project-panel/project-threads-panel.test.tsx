@@ -110,13 +110,23 @@ test('a thread whose branch has its name is there once, with what can be done on
   expect(onRenameWorktree).toHaveBeenCalledWith('P', 'a', 'orvel/fix-the-build')
 })
 
-test('a worktree shows its new name also under the pointer', async () => {
-  const sessions = (branch_name: string): GitSession[] => [{ session_id: 'a', branch_name, status: 'active' }]
-  vi.spyOn(projectsApi, 'listGitSessions').mockResolvedValue({ sessions: sessions('orvel/tax') })
-  show([thread('t0', { session_id: 'a' })], { file_system_type: 'git' })
+test('worktrees show their new names, and new threads theirs, also under the pointer', async () => {
+  const session = (session_id: string, branch_name: string): GitSession => ({
+    session_id,
+    branch_name,
+    status: 'active',
+  })
+  vi.spyOn(projectsApi, 'listGitSessions').mockResolvedValue({ sessions: [session('a', 'tax')] })
+  const tell = (...sessions: GitSession[]) =>
+    act(() => void queryClient.setQueryData(queryKeys.projects.gitSessions('W', 'P'), sessions))
+  show([thread('t0', { session_id: 'a' }), thread('t1', { session_id: 'b' })], { file_system_type: 'git' })
   fireEvent.pointerMove(await screen.findByText('tax'))
-  act(() => void queryClient.setQueryData(queryKeys.projects.gitSessions('W', 'P'), sessions('orvel/rates')))
+  tell(session('a', 'rates'))
   expect(screen.getByText('rates')).toBeTruthy()
+  expect(screen.getByText('Unavailable')).toBeTruthy()
+  tell(session('a', 'rates'), session('b', 'new'))
+  expect(screen.getByText('new')).toBeTruthy()
+  expect(screen.queryByText('Unavailable')).toBeNull()
 })
 
 test.each([

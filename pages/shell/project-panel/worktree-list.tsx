@@ -40,12 +40,18 @@ function namesakeOf({ label, agents }: WorktreeGroup): AgentThread | undefined {
   return name && others.length === 0 && wordsOf(thread?.title ?? '').startsWith(name) ? thread : undefined
 }
 
+const lostIn = (groups: readonly WorktreeGroup[]): string[] =>
+  groups.flatMap(({ canonicalSessionId, agents }) => (canonicalSessionId ? [] : agents.map(({ id }) => id)))
+
 /** The threads of a git project, by the worktree in which they work. */
 export function WorktreeList({ projectId, threads, sessions, reuse, row }: WorktreeListProps) {
   const [choices, setChoices] = useState<Readonly<Record<string, boolean>>>({})
   const actionsOn = useWorktreeActions(projectId)
   const groups = groupThreadsByWorktree({ threads, gitSessions: sessions })
-  const places = useSteadyPlaces(groups)
+  const held = useSteadyPlaces(groups)
+  // The worktree of a new thread is known only a moment after it, and that one isn't lost.
+  const lost = new Set(lostIn(groups))
+  const places = lostIn(held).every((id) => lost.has(id)) ? held : groups
   const latest = new Map(threads.map((thread) => [thread.id, thread]))
   return (
     <RowList aria-label="All worktrees">
