@@ -369,13 +369,24 @@ describe('the list', () => {
     await fill(message('lunch'))
     expect(screen.getByText(/lunch/)).toBeDefined()
 
-    const fetchMore = async () => {
+    /** The pointer is back before the answer comes. */
+    const press = async (name: string, notifications: InboxNotification[]) => {
+      let answer = () => {}
+      const answered = new Promise<void>((resolve) => (answer = resolve)).then(() =>
+        useInboxStore.setState({ notifications }),
+      )
+      act(() => useInboxStore.setState({ hasMore: true, fetchMore: () => answered, readAll: () => answered }))
+      await act(async () => fireEvent.click(screen.getByRole('button', { name })))
       aim()
-      useInboxStore.setState({ notifications: [message('lunch'), message('breakfast', 1)] })
+      await act(async () => answer())
     }
-    act(() => useInboxStore.setState({ hasMore: true, fetchMore }))
-    await act(async () => fireEvent.click(screen.getByRole('button', { name: 'Load older' })))
+    await press('Load older', [message('lunch'), message('breakfast', 1)])
     expect(screen.getByText(/breakfast/)).toBeDefined()
+
+    await act(async () => fireEvent.mouseDown(screen.getByRole('tab', { name: /Unread/ }), { button: 0 }))
+    await press('Mark all read', [message('just come'), { ...message('breakfast', 1), isRead: true }])
+    expect(screen.getByText(/just come/)).toBeDefined()
+    expect(screen.queryByText(/breakfast/)).toBeNull()
   })
 
   it('tells an empty inbox from one without unread notifications', async () => {

@@ -42,6 +42,7 @@ const closeInbox = () => useNotificationUiStore.getState().setInboxOpen(false)
 function HeaderActions({ unreadCount }: { unreadCount: number }) {
   const readAll = useCachedMutation({
     mutationFn: () => useInboxStore.getState().readAll(),
+    onSuccess: showAnswered,
     onError: (error) => tellFailure("Couldn't mark everything as read", error),
   })
   return (
