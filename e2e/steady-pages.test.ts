@@ -243,3 +243,21 @@ test('a thread that is taken back shows at once, also in a list under the pointe
   await page.getByRole('button', { name: 'Undo' }).click()
   await expect.poll(() => archived.isVisible()).toBe(true)
 })
+
+test('what has been decided leaves the next one under the pointer', async () => {
+  const page = await app.enter()
+  await page.addInitScript(waitLonger)
+  await page.goto('/notifications')
+  const needs = page.getByRole('region', { name: 'Needs you' })
+  const row = (name: string) => needs.getByRole('listitem').filter({ hasText: name })
+  const next = row('Jonas Oduya').getByRole('button', { name: 'Approve' })
+  await next.hover()
+  const before = await next.boundingBox()
+  await page.route(/\/approve$/, async (route) => {
+    await next.hover()
+    await route.continue()
+  })
+  await row('Faster checkout page').getByRole('button', { name: 'Approve' }).click()
+  await row('Faster checkout page').getByText('Approved ·').waitFor()
+  expect(await next.boundingBox()).toEqual(before)
+})

@@ -1,4 +1,4 @@
-import { memo } from 'react'
+import { memo, useLayoutEffect, useRef } from 'react'
 import { useNavigate } from 'react-router'
 import { useNow } from '@/core/clock'
 import type { InboxItemDetails } from '@/core/endpoints/notifications'
@@ -48,6 +48,17 @@ function useOpenRow(notification: InboxNotification, variant: InboxVariant): () 
   }
 }
 
+/** What is decided while somebody aims at the rows below stays above them for a moment, as high as it was. */
+function useKeptHeight(isActionable: boolean) {
+  const row = useRef<HTMLLIElement>(null)
+  useLayoutEffect(() => {
+    if (!isActionable) return undefined
+    const { style, offsetHeight } = row.current!
+    return () => void (style.minHeight = `${offsetHeight}px`)
+  }, [isActionable])
+  return row
+}
+
 /** One notification, with what the user can do about it while it waits for them. */
 export const InboxRow = memo(function InboxRow({ notification, details, names, variant }: InboxRowProps) {
   const { title, line } = inboxRowText(notification, details, names)
@@ -63,10 +74,12 @@ export const InboxRow = memo(function InboxRow({ notification, details, names, v
     firstArgumentLabel(details?.snapshot?.arguments_canonical || details?.payload?.arguments)
   const age = formatRelativeAge(notification.createdAt, useNow(MINUTE))
   const open = useOpenRow(notification, variant)
+  const row = useKeptHeight(isActionable)
   const { isRead } = notification
   const isQuiet = isRead && !isActionable
   return (
     <li
+      ref={row}
       className={cn(
         'relative flex flex-col gap-2 px-4 transition-colors has-[>button:hover]:bg-hover',
         isQuiet ? 'py-2' : 'py-3',
