@@ -344,3 +344,30 @@ test('whoever reacts to a message while writing writes on', async () => {
   await page.keyboard.type('news')
   expect(await field.textContent()).toBe('That is good news')
 })
+
+test('whoever closes a dialog writes on where the caret was, and what is dropped lands under the pointer', async () => {
+  const { page, field, keys, written } = await openThread()
+  await keys.type('It is on')
+  await keys.press('ArrowLeft')
+  await keys.press('ArrowLeft')
+  await keys.press('Control+k')
+  const search = page.getByRole('dialog')
+  await search.getByRole('combobox').and(page.locator(':focus')).waitFor()
+  await keys.press('Escape')
+  await search.waitFor({ state: 'detached' })
+  await page.locator('main [role=textbox]:focus').waitFor()
+  await keys.type('still ')
+  expect(await written()).toBe('It is still on')
+
+  await page.getByRole('button', { name: 'Insert emoji' }).focus()
+  await field.evaluate((element) => {
+    const text = document.createRange()
+    text.selectNodeContents(element)
+    const { left, top, height } = text.getBoundingClientRect()
+    const dataTransfer = new DataTransfer()
+    dataTransfer.setData('text/plain', 'Yes. ')
+    const place = { clientX: left + 1, clientY: top + height / 2 }
+    element.dispatchEvent(new DragEvent('drop', { ...place, dataTransfer, bubbles: true, cancelable: true }))
+  })
+  expect(await written()).toBe('Yes. It is still on')
+})

@@ -88,6 +88,8 @@ export class ComposerField {
   readonly #openLines = new WeakSet<Text>()
   #isComposing = false
   #dragged: Range | null = null
+  /** Puts the caret where it was when the focus left. */
+  #goOn = (): void => this.caretToEnd()
 
   constructor(element: HTMLElement, context: () => FieldContext) {
     this.element = element
@@ -134,6 +136,13 @@ export class ComposerField {
     listen('dragend', () => {
       this.#dragged = null
     })
+    // The browser puts the caret at the beginning when a closed dialog, or whatever else, gives the focus back.
+    listen('blur', () => {
+      this.#goOn = this.rememberCaret()
+    })
+    listen('focus', () => {
+      if (selectedRangeIn(element)?.startOffset === 0) this.#goOn()
+    })
   }
 
   dispose(): void {
@@ -161,6 +170,7 @@ export class ComposerField {
     this.#noteOpenLine()
     this.#splitLongTexts()
     if (hadFocus) this.caretToEnd()
+    this.#goOn = () => this.caretToEnd()
     restLines(this.element)
     // A text that goes on can be taken back to where it was; another conversation's text never comes back here.
     if (isContinued) this.#history.record(null)
@@ -583,6 +593,8 @@ export class ComposerField {
     if (!transfer?.types.includes('text/plain') || isComposerDrag(transfer)) return
     event.preventDefault()
     event.stopPropagation()
+    // Before the caret, which would bring the focus with it.
+    this.element.focus()
     wakeAllLines(this.element)
     const place = document.caretPositionFromPoint(clientX, clientY)
     const dragged = this.#dragged
