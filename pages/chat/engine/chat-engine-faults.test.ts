@@ -199,6 +199,21 @@ test('what a living line has swallowed goes out again, ever more rarely, until i
   expect(backend.rows).toHaveLength(2)
 })
 
+test('what a service never stores holds up nothing for good, also when it is written twice', async () => {
+  new PlayedAgent(backend)
+  const { onMessage } = backend
+  backend.onMessage = (frame) => frame.content !== 'Lost' && onMessage(frame)
+  backend.connect()
+  const engine = open()
+  await pass(1000)
+  for (const content of ['Lost', 'Lost', 'Then']) {
+    void engine.operations.sendMessage({ content, invokesAgent: false })
+    await pass(1000)
+  }
+  await pass(7_200_000)
+  expect(backend.rows.map(({ content }) => content)).toEqual(['Then'])
+})
+
 test('a service that stores what is written in words of its own gets few copies, and the text stays', async () => {
   backend.onMessage = () => {
     const id = uuid(backend.rows.length + 1)

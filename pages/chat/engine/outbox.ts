@@ -228,18 +228,22 @@ export class Outbox extends Subscribable {
    */
   take(epoch: number, areReadable: boolean): MessageFrame[] {
     const next: MessageFrame[] = []
-    /** Nobody could tell which of two equal messages has arrived: the second waits, whatever window sends the first. */
-    const underWay = new Set(this.unseen.values())
+    /**
+     * Nobody could tell which of two equal messages has arrived: the second waits, whatever window sends the first, and
+     * holds up others no longer than that. By their letters, how often the first has gone out.
+     */
+    const underWay = new Map([...this.unseen.values()].map((letters) => [letters, 0]))
     for (const message of this.all.toSorted((one, other) => +!one.sentAfter - +!other.sentAfter)) {
       if (message.hasGivenUp) continue
       if (!message.payload) break
       const letters = lettersOf(message.payload.content)
       const isFirst = !underWay.has(letters)
-      underWay.add(letters)
+      const times = Math.max(message.times, underWay.get(letters) ?? 0)
+      underWay.set(letters, times)
       if (message.epoch === epoch || !this.owners.has(message.owner)) continue
       const isInDoubt = message.epoch !== undefined
       if (isInDoubt || Date.now() - message.sentAt < pauseAfter(message.times) || !isFirst) {
-        if (message.times < MOST_TRIES_FIRST && (areReadable || !isInDoubt)) break
+        if (times < MOST_TRIES_FIRST && (areReadable || !isInDoubt)) break
         continue
       }
       message.epoch = epoch
