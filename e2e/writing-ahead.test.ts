@@ -407,3 +407,19 @@ test('a page without a field leaves the keyboard where it was', async () => {
   await page.getByRole('main').getByRole('heading', { name: 'Skills', level: 1 }).waitFor()
   await expect.poll(() => skills.evaluate((element) => element === document.activeElement)).toBe(true)
 })
+
+test('whoever is at the buttons of a panel while a page is on its way stays there', async () => {
+  const { page, letGo } = await enterWithoutConversations()
+  await openChannel(page)
+  await page.getByRole('button', { name: /^Notifications, / }).click()
+  const unread = page.getByRole('dialog').locator('button', { hasText: /^Unread/ })
+  await unread.focus()
+  await page.keyboard.press('Enter')
+  // After all that the press has led to.
+  const isStill = (element: Element) =>
+    new Promise((resolve) => setTimeout(() => resolve(element === document.activeElement)))
+  expect(await unread.evaluate(isStill)).toBe(true)
+  letGo()
+  await page.getByRole('heading', { name: 'launch' }).waitFor()
+  expect(await unread.evaluate(isStill)).toBe(true)
+})

@@ -96,9 +96,16 @@ function holdFocus(): void {
   place.focus({ preventScroll: true })
 }
 
+/** Nobody writes, or is at the buttons of a panel or dialog, which may have nothing to do with the field. */
+function isFocusFree(): boolean {
+  const { activeElement } = document
+  const room = roomOf(activeElement)
+  return mayTakeFocus(room) && (room === document.body || room === activeElement)
+}
+
 function settle(): void {
   if (awaited > 0) {
-    if (hasFocus() || mayTakeFocus(roomOf(document.activeElement))) holdFocus()
+    if (hasFocus() || isFocusFree()) holdFocus()
   } else if (!hasFocus()) keepRest()
   // Whoever writes on where no field has come presses nothing with it.
   else if (isEmpty() || (before.element && isEditor(before.element))) giveBackFocus()
@@ -146,8 +153,8 @@ export async function awaitPage<Path extends string | null | void>(
   open: (path: Path) => void,
 ): Promise<void> {
   const end = awaitField()
-  // The press has ended what was written in the field that has the focus.
-  if (editorInUse()) holdFocus()
+  // The press has ended what was done where the focus is.
+  holdFocus()
   if (!isLedOn) keepEarlier()
   const texts: string[] = []
   leavePage(texts)
