@@ -200,7 +200,7 @@ test('what a living line has swallowed goes out again, ever more rarely, until i
 })
 
 test('what a service never stores holds up nothing for good, also when it is written twice', async () => {
-  new PlayedAgent(backend)
+  const agent = new PlayedAgent(backend)
   const { onMessage } = backend
   backend.onMessage = (frame) => frame.content !== 'Lost' && onMessage(frame)
   backend.connect()
@@ -211,6 +211,7 @@ test('what a service never stores holds up nothing for good, also when it is wri
     await pass(1000)
   }
   await pass(7_200_000)
+  expect(agent.isIdle).toBe(false)
   expect(backend.rows.map(({ content }) => content)).toEqual(['Then'])
 })
 
