@@ -410,7 +410,7 @@ test('a page without a field leaves the keyboard where it was', async () => {
 
 test('whoever is at the buttons of a panel while a page is on its way stays there', async () => {
   const { page, letGo } = await enterWithoutConversations()
-  await openChannel(page)
+  await newThread(page)
   await page.getByRole('button', { name: /^Notifications, / }).click()
   const unread = page.getByRole('dialog').locator('button', { hasText: /^Unread/ })
   await unread.focus()
@@ -420,6 +420,7 @@ test('whoever is at the buttons of a panel while a page is on its way stays ther
     new Promise((resolve) => setTimeout(() => resolve(element === document.activeElement)))
   expect(await unread.evaluate(isStill)).toBe(true)
   letGo()
-  await page.getByRole('heading', { name: 'launch' }).waitFor()
+  await page.waitForURL(/\/new\b/)
+  await field(page).waitFor()
   expect(await unread.evaluate(isStill)).toBe(true)
 })
