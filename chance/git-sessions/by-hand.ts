@@ -111,9 +111,15 @@ export class ByHand {
     return `${step}${isDone ? '' : ', which fails'}`
   }
 
+  /** Whoever commits by hand takes out of the branch what the commit leaves out, though it may still lie in a new file. */
   #commit = (...options: string[]): boolean => {
+    const { git, tryGit, worktree, wordsOf } = this.repositories
     this.noteStaged()
-    return this.repositories.tryGit(this.repositories.worktree, 'commit', ...options)
+    const words = () => wordsOf(worktree, git(worktree, 'rev-parse', 'HEAD'))
+    const before = words()
+    const isDone = tryGit(worktree, 'commit', ...options)
+    this.ledger.drop(without(before, words()))
+    return isDone
   }
 
   /** Whoever commits by hand has chosen to publish all that is staged, and of a repository its name alone. */
