@@ -1,4 +1,4 @@
-import { errorStatus } from '@/core/api/errors'
+import { mayPass } from '@/core/api/errors'
 import { messagesApi } from '@/core/endpoints/messages'
 import { textOf } from '@/core/json-record'
 import { messageOf } from '@/core/message-of'
@@ -97,7 +97,7 @@ export class MessageActions {
   /** Without a refusal it may have been done all the same. */
   private takeBack(undo: Correction, error: unknown): void {
     this.core.setMessages(undo)
-    if ((errorStatus(error) ?? 500) >= 500) this.history.resyncNow('unanswered')
+    if (mayPass(error)) this.history.resyncNow('unanswered')
   }
 
   private fail(undo: Correction, error: unknown, otherwise: string): void {

@@ -1,5 +1,5 @@
 import { Effect, Layer } from 'effect'
-import { errorStatus } from '../api/errors'
+import { errorStatus, mayPass } from '../api/errors'
 import {
   type Post,
   type RefreshedToken,
@@ -71,8 +71,7 @@ async function askForTokens(refreshToken: string, post: Post) {
         return { token: answer.token, refreshToken: answer.refresh_token }
       throw new Error('Refresh response was incomplete')
     } catch (error) {
-      const isRefused = (errorStatus(error) ?? 500) < 500
-      if (isRefused || attempt === ATTEMPTS) throw error
+      if (!mayPass(error) || attempt === ATTEMPTS) throw error
       await wait(FIRST_WAIT * 3 ** (attempt - 1))
     }
   }

@@ -1,7 +1,7 @@
 import { replaceEqualDeep } from '@tanstack/query-core'
 import { Effect } from 'effect'
 import { Atom, type AtomRegistry } from 'effect/reactivity'
-import { abortError, errorStatus, isAbortError } from '../api/errors'
+import { abortError, isAbortError, mayPass } from '../api/errors'
 import type { PageServices } from '../page-runtime'
 import { wait } from '../wait'
 
@@ -135,9 +135,6 @@ const ignoreFailure = () => {
 const throwCancellation = (error: unknown) => {
   if (isAbortError(error)) throw error
 }
-
-/** The service may know better in a while: it hasn't refused. */
-const mayPass = (error: Error): boolean => (errorStatus(error) ?? 500) >= 500
 
 function mayRetry(retry: FetchOptions['retry'], failures: number, error: Error): boolean {
   if (isAbortError(error)) return false

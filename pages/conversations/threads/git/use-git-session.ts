@@ -1,4 +1,5 @@
 import { useCallback, useEffect, useRef } from 'react'
+import { mayPass } from '@/core/api/errors'
 import { projectsApi } from '@/core/endpoints/projects'
 import type { GitSession } from '@/core/records'
 import { KeyedStore, useKey } from '@/core/stores/keyed-store'
@@ -19,9 +20,17 @@ interface GitSessionView {
   /** Commits that aren't pushed. */
   aheadCount: number
   statusError: string | null
+  /** The service could not tell of it. */
+  isAway: boolean
 }
 
-const NOTHING_KNOWN: GitSessionView = { session: null, dirtyCount: 0, aheadCount: 0, statusError: null }
+const NOTHING_KNOWN: GitSessionView = {
+  session: null,
+  dirtyCount: 0,
+  aheadCount: 0,
+  statusError: null,
+  isAway: false,
+}
 
 /** By session id: a thread that is opened again shows at once what was known of its session. */
 const views = new KeyedStore<GitSessionView>()
@@ -65,7 +74,7 @@ export function useGitSession({ target, engine }: GitSessionOptions) {
     try {
       const session = await projectsApi.getGitSession(projectId, sessionId)
       if (!isCurrent()) return
-      change(sessionId, { session })
+      change(sessionId, { session, isAway: false })
       if (!isWorkedIn(session)) {
         change(sessionId, { dirtyCount: 0, aheadCount: 0, statusError: null })
         return
@@ -86,7 +95,9 @@ export function useGitSession({ target, engine }: GitSessionOptions) {
         })
     } catch (error) {
       console.warn('[git] The session could not be read:', error)
-      if (isCurrent()) change(sessionId, { session: null, statusError: 'Failed to load git session' })
+      if (!isCurrent()) return
+      const statusError = 'Failed to load git session'
+      change(sessionId, { session: null, statusError, isAway: mayPass(error) })
     }
   }, [latestTarget])
 
@@ -125,7 +136,7 @@ export function useGitSession({ target, engine }: GitSessionOptions) {
     const mayHaveNews = view.statusError !== null || (view.session && isWorkedIn(view.session))
     if (!document.hidden && mayHaveNews) refreshAll()
   })
-  useRetry(view.session === null && view.statusError !== null, refresh)
+  useRetry(view.isAway, refresh)
   useEffect(() => {
     const listening = new AbortController()
     document.addEventListener('visibilitychange', () => lookAgain()(), listening)
