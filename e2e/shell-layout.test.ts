@@ -160,7 +160,10 @@ it('opens a project as it was left', async () => {
   await page.reload()
   await page.getByRole('tab', { name: 'README.md', selected: true }).waitFor()
   await page.setViewportSize({ width: 1440, height: 700 })
-  await page.getByRole('separator', { name: 'Resize file viewer' }).press('ArrowLeft')
+  const edge = page.getByRole('separator', { name: 'Resize file viewer' })
+  // By then the page has heard of the new size.
+  await expect.poll(() => edge.getAttribute('aria-valuenow')).toBe('600')
+  await edge.press('ArrowLeft')
   expect(await stored(page, 'orvel:dashboard-file-viewer-width')).toBe('612')
   await page.getByRole('button', { name: 'Close README.md' }).click()
   await page.getByRole('tab', { name: 'app.ts', selected: true }).waitFor()

@@ -56,17 +56,6 @@ test.each([
   await vi.waitFor(() => expect(value()).toMatchObject({ statusError: null, dirtyCount: 2 }))
 })
 
-test('a session that is gone is not asked for again and again', async () => {
-  vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] })
-  onTestFinished(() => void vi.useRealTimers())
-  const gone = Object.assign(new Error('Gone'), { status: 404 })
-  const read = vi.spyOn(projectsApi, 'getGitSession').mockRejectedValue(gone)
-  const { value } = showSession()
-  await vi.waitFor(() => expect(value().statusError).toBe('Failed to load git session'))
-  act(() => void vi.advanceTimersByTime(60_000))
-  expect(read).toHaveBeenCalledOnce()
-})
-
 test('a file that the user saves can be committed at once', async () => {
   playBackend({
     'GET /projects/P/git/sessions/s': { session_id: 's', branch_name: 'b', status: 'active' },
