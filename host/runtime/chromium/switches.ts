@@ -97,6 +97,8 @@ const QUIET: [name: string, value?: string][] = [
   ['use-mock-keychain'],
   ['disable-backgrounding-occluded-windows'],
   ['disable-features', 'Translate,MediaRouter,OptimizationHints'],
+  // Suggestions for an address field that nobody sees: the engine keeps a page of its own ready for each.
+  ['disable-features', 'WebUIOmniboxPopup,WebUIOmniboxAimPopup,WebUIOmniboxFullPopup'],
 ]
 
 /** The application's own pages may do what sites may not. */
