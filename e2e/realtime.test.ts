@@ -30,3 +30,32 @@ it('connects for the chosen workspace, and anew with all subscriptions when the 
   await app.pull('drop-sockets')
   expect(await second).toContain('subscribe company')
 })
+
+it('reads the workspace once, also when it is connected before the code of its lists has come', async () => {
+  const page = await app.newPage(await (await app.enter()).context().storageState())
+  const confirms =
+    (channel: string) =>
+    ({ payload }: { payload: string | Buffer }) => {
+      const frame = JSON.parse(String(payload)) as { type: string; channel?: string }
+      return frame.type === 'subscribed' && frame.channel === channel
+    }
+  const connected = page.waitForEvent('websocket', (opened) => opened.url().includes('company_id='))
+  const hearsWorkspace = connected.then((socket) => socket.waitForEvent('framereceived', confirms('company')))
+  await page.route('**/assets/layout-*.js', async (route) => {
+    await hearsWorkspace
+    await route.continue()
+  })
+  let timesListed = 0
+  page.on('request', (request) => {
+    if (request.url().endsWith('/api/topics')) timesListed++
+  })
+
+  await page.goto('/')
+  const channel = page.getByTitle('launch', { exact: true })
+  await channel.waitFor()
+  const hearsChannel = (await connected).waitForEvent('framereceived', confirms('chat'))
+  await channel.click()
+  await hearsChannel
+  await page.getByRole('heading', { name: 'launch' }).waitFor()
+  expect(timesListed).toBe(1)
+})

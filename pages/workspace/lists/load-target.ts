@@ -54,34 +54,45 @@ function catchUp(): void {
   loadAgain()
 }
 
+/** The page may have been connected before this code came. */
+const FROM_NOW = { immediate: true }
+
 /** Events may have been missed before any connection but the first, and before a first one that came late. */
-atomRegistry.subscribe(socketStatus, ({ connected }) => {
-  const companyId = socketRegistry.activeCompanyId
-  const isInTime = companyId !== connectedTo && Date.now() - readySince < PROMPT_MS
-  connectedTo = companyId
-  clearTimeout(steadyTimer)
-  if (!connected) {
-    // On a line that drops all the time, every reading would be outdated by the next drop.
-    // One that the page itself has ended says nothing about the line.
-    if (companyId === null) isSteady = true
-    else if (connectedAt > 0) isSteady = Date.now() - connectedAt >= STEADY_MS
-    connectedAt = 0
-    return
-  }
-  connectedAt = Date.now()
-  isBehind ||= !isInTime
-  if (!isBehind) return
-  if (isSteady) catchUp()
-  else steadyTimer = setTimeout(catchUp, STEADY_MS)
-})
+atomRegistry.subscribe(
+  socketStatus,
+  ({ connected }) => {
+    const companyId = socketRegistry.activeCompanyId
+    const isInTime = companyId !== connectedTo && Date.now() - readySince < PROMPT_MS
+    connectedTo = companyId
+    clearTimeout(steadyTimer)
+    if (!connected) {
+      // On a line that drops all the time, every reading would be outdated by the next drop.
+      // One that the page itself has ended says nothing about the line.
+      if (companyId === null) isSteady = true
+      else if (connectedAt > 0) isSteady = Date.now() - connectedAt >= STEADY_MS
+      connectedAt = 0
+      return
+    }
+    connectedAt = Date.now()
+    isBehind ||= !isInTime
+    if (!isBehind) return
+    if (isSteady) catchUp()
+    else steadyTimer = setTimeout(catchUp, STEADY_MS)
+  },
+  FROM_NOW,
+)
 
 let isListening = false
 /** Nobody has told what happened on this connection until then. */
-atomRegistry.subscribe(socketConfirmedVersion, () => {
-  const wasListening = isListening
-  isListening = socketRegistry.isConfirmed('company', '')
-  if (isListening && !wasListening && Date.now() - connectedAt > PROMPT_MS) catchUp()
-})
+atomRegistry.subscribe(
+  socketConfirmedVersion,
+  () => {
+    const wasListening = isListening
+    isListening = socketRegistry.isConfirmed('company', '')
+    if (isListening && !wasListening && Date.now() - connectedAt > PROMPT_MS) catchUp()
+  },
+  FROM_NOW,
+)
 
 /** None without a workspace and while it is being switched. */
 export function useLoadTarget(): LoadTarget | null {
