@@ -48,8 +48,8 @@ type Measure = [what: string, limit: number, measure: () => Promise<number>]
 const measures: Measure[] = [
   ['Start to first paint, by Chromium opening the page itself', 1.5, coldStartRatio],
   ['Start with a stored account to its lists, by such a Chromium', 3.5, storedAccountRatio],
-  ['npm start until its window is at rest, by a bare Chromium', 3, startRatio],
-  ['npm start with a stored account, by a bare Chromium', 3.5, signedInStartRatio],
+  ['npm start until its window is at rest, by that of a bare Chromium', 2, startRatio],
+  ['npm start with a stored account, by that of a bare Chromium', 3, signedInStartRatio],
   ['Bridge request, by a bare debugging evaluation', 3, bridgeRequestRatio],
   ['Query cache, by a well-known one', 1, queryCacheRatio],
   ['Frame to its listeners, by parsing its text', 2, frameRoutingRatio],
@@ -107,7 +107,7 @@ for (const [what, limit, measure] of measures) {
   const isGood = measured <= limit
   if (!isGood) process.exitCode = 1
   console.log(
-    `${isGood ? ' ' : '✗'} ${what.padEnd(62)} ${measured.toFixed(2).padStart(7)}  (at most ${limit})`,
+    `${isGood ? ' ' : '✗'} ${what.padEnd(65)} ${measured.toFixed(2).padStart(7)}  (at most ${limit})`,
   )
 }
 // What a measure that has failed left running would keep this up for ever.

@@ -1,9 +1,10 @@
 /**
- * `npm start` beside a bare Chromium that opens an empty page: the second start of each, until the window is at rest.
+ * `npm start` beside that of a bare Chromium with an empty page: the second start of each, until the window is at rest.
+ * Both begin in the same way, as npm and Node take their time for any program, and on some machines most of it.
  * It takes port 3001, and a display where there is one.
  */
 import { spawn } from 'node:child_process'
-import { existsSync, mkdtempSync, readFileSync, rmSync } from 'node:fs'
+import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
@@ -21,9 +22,9 @@ const isHeadless = process.platform === 'linux' && !process.env.DISPLAY && !proc
 /** Leads to the pages from outside. The browser writes the port that it has found into its profile. */
 const OBSERVED = ['--remote-debugging-port=0', '--remote-allow-origins=*']
 
+/** What `npm start` runs in a folder. */
 interface Program {
-  command: string
-  args: string[]
+  folder: string
   env: NodeJS.ProcessEnv
   profile: string
 }
@@ -76,8 +77,7 @@ async function compare(application: Program, home: string): Promise<number> {
 }
 
 const applicationIn = (home: string, settings: NodeJS.ProcessEnv = {}): Program => ({
-  command: 'npm',
-  args: ['start'],
+  folder: process.cwd(),
   env: {
     ...settings,
     HOME: home,
@@ -89,23 +89,37 @@ const applicationIn = (home: string, settings: NodeJS.ProcessEnv = {}): Program 
 })
 
 function bareChromiumIn(home: string): Program {
-  const profile = join(home, 'bare')
+  const folder = join(home, 'bare')
+  const profile = join(folder, 'profile')
   const root = process.getuid?.() === 0 ? ['--no-sandbox'] : []
   const args = [`--user-data-dir=${profile}`, '--no-first-run', ...OBSERVED, ...root]
   if (isHeadless) args.push('--headless')
   const page = 'data:text/html,<title>Page</title><p>An empty page'
-  return { command: findChromium(process.env), args: [...args, page], env: { HOME: home }, profile }
+  const command = [findChromium(process.env), [...args, page], { stdio: 'inherit' }]
+  mkdirSync(folder)
+  writeFileSync(join(folder, 'package.json'), JSON.stringify({ scripts: { start: 'node start.mjs' } }))
+  writeFileSync(
+    join(folder, 'start.mjs'),
+    `import { spawn } from 'node:child_process'\nspawn(...${JSON.stringify(command)})\n`,
+  )
+  return { folder, env: { HOME: home }, profile }
 }
 
-type Evaluate = (expression: string) => Promise<void>
+type Evaluate = (expression: string) => Promise<unknown>
 
 /** Starts the program and ends it again. Answers how many milliseconds it took until its window was at rest. */
 async function startOf(program: Program, then?: (evaluate: Evaluate) => Promise<void>): Promise<number> {
-  const { command, args, env, profile } = program
+  const { folder, env, profile } = program
   const portFile = join(profile, 'DevToolsActivePort')
   rmSync(portFile, { force: true })
   const begun = now()
-  const child = spawn(command, args, { env: { ...process.env, ...env }, stdio: ['ignore', 'pipe', 'pipe'] })
+  const child = spawn('npm', ['start'], {
+    cwd: folder,
+    env: { ...process.env, ...env },
+    stdio: ['ignore', 'pipe', 'pipe'],
+    // npm ends alone when it is told to.
+    detached: true,
+  })
   let complaints = ''
   child.stdout.resume()
   child.stderr.on('data', (text) => (complaints += text))
@@ -124,7 +138,7 @@ async function startOf(program: Program, then?: (evaluate: Evaluate) => Promise<
     console.error(complaints)
     throw error
   } finally {
-    child.kill()
+    if (child.exitCode === null) process.kill(-child.pid!)
     await ended
   }
 }
@@ -136,32 +150,42 @@ async function observePage(portFile: string) {
   const page = new WebSocket(await addressOfPage(portFile))
   await new Promise((resolve) => page.once('open', resolve))
   let lastId = 0
-  const waiting = new Map<number, () => void>()
+  const waiting = new Map<number, (answer: { result?: { value?: unknown } }) => void>()
   const send = (method: string, params = {}) =>
-    new Promise<void>((resolve) => {
+    new Promise<{ result?: { value?: unknown } }>((resolve) => {
       waiting.set(++lastId, resolve)
       page.send(JSON.stringify({ id: lastId, method, params }))
     })
+  const evaluate = async (expression: string) =>
+    (await send('Runtime.evaluate', { expression })).result?.value
+  /** Whoever comes after a paint isn't told of it, but can ask. Answers nothing as long as there is none. */
+  const firstPaint = async () => {
+    const painted = `performance.getEntriesByName('first-contentful-paint')[0]?.startTime`
+    const time = await evaluate(`performance.timeOrigin + ${painted}`)
+    return typeof time === 'number' ? time - Date.now() + now() : NaN
+  }
   const rest = new Promise<number>((resolve) => {
+    // A window begins with an empty document, which may be idle, too.
     let loader = ''
-    let marks: Record<string, number> = {}
     page.on('message', (data) => {
-      const { id, method, params } = JSON.parse((data as Buffer).toString())
-      waiting.get(id)?.()
+      const { id, method, params, result } = JSON.parse((data as Buffer).toString())
+      waiting.get(id)?.(result)
       if (method !== 'Page.lifecycleEvent') return
-      // A window begins with an empty document.
-      if (params.loaderId !== loader) marks = {}
       loader = params.loaderId
-      marks[params.name] = params.timestamp * 1000
-      const { networkIdle, firstContentfulPaint } = marks
-      if (networkIdle && firstContentfulPaint) resolve(Math.max(networkIdle, firstContentfulPaint))
+      if (params.name === 'networkIdle') void settle(params.loaderId, params.timestamp * 1000)
     })
+    const settle = async (idleLoader: string, idle: number): Promise<void> => {
+      const painted = await firstPaint()
+      if (loader !== idleLoader) return
+      if (painted) resolve(Math.max(idle, painted))
+      else await wait(50).then(() => settle(idleLoader, idle))
+    }
   })
   await send('Page.enable')
   await send('Page.setLifecycleEventsEnabled', { enabled: true })
   return {
     rest,
-    evaluate: (expression: string) => send('Runtime.evaluate', { expression }),
+    evaluate,
     close: () => page.close(),
   }
 }
