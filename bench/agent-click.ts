@@ -9,9 +9,9 @@ import { GuestPermissions } from '@host/runtime/chromium/guests/guest-permission
 import { openBarePage } from './bare-chromium'
 import { medianRatioOf } from './ratio'
 
-const site = `<body style="margin: 0; height: 9000px">${'<p>Some words</p>'.repeat(500)}
-<button onclick="document.title = ++clicks" style="position: fixed; left: 100px; top: 100px">Buy</button>
-<script>clicks = 0</script>`
+const site = `<script>clicks = 0</script>
+<body style="margin: 0; height: 9000px">${'<p>Some words</p>'.repeat(500)}
+<button onclick="document.title = ++clicks" style="position: fixed; left: 100px; top: 100px">Buy</button>`
 
 /** Pauses that every click makes: for what moves before it, and for what it sets off. */
 const PAUSES_MS = [30, 40] as const
@@ -31,10 +31,11 @@ export async function agentClickRatio(): Promise<number> {
   const { agent, service } = browserWith(page)
   const clicks = async () => Number(await page.executeJavaScript('clicks'))
 
-  const click = async () => {
-    const { isError, content } = await service.callTool('click_element', { selector: 'button' })
+  const call = async (tool: string, args: object) => {
+    const { isError, content } = await service.callTool(tool, args)
     if (isError) throw new Error(JSON.stringify(content))
   }
+  const click = () => call('click_element', { selector: 'button' })
   const input = async () => {
     await wait(PAUSES_MS[0])
     agent.sendTrustedClick('profile', 'tab', 110, 110)
@@ -46,6 +47,7 @@ export async function agentClickRatio(): Promise<number> {
     return performance.now() - begun
   }
   try {
+    await call('wait', { text: 'Buy' })
     await click()
     if ((await clicks()) !== 1) throw new Error('The click has missed.')
     return await medianRatioOf(
@@ -67,7 +69,7 @@ function browserWith(page: ChromiumGuestPage) {
       activeProfileId: 'profile',
       resolveProfileId: () => 'profile',
       ensureDefaultProfile: () => ({ success: true, profileId: 'profile' }),
-      get: () => ({ tabs: new Map([['tab', tab]]) }),
+      get: () => ({ record: { id: 'profile' }, tabs: new Map([['tab', tab]]) }),
     },
     tabs: { getTab: () => tab, getTabPageState: () => ({ success: true, ...state }) },
     requestOpenPanel: () => {},
