@@ -63,6 +63,8 @@ test(
       canvas
         .locator('.recharts-bar-rectangle path')
         .evaluateAll((bars) => bars.map((bar) => getComputedStyle(bar).fill))
+    // The chart is drawn a moment after the words.
+    await expect.poll(colours).toHaveLength(7)
     const [green] = await colours()
     await pick(canvas.locator('.recharts-bar-rectangle').last())
     await canvas.getByRole('button', { name: 'Ask agent' }).click()
