@@ -3,6 +3,7 @@
  * nobody has thought of.
  */
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { ServerError } from '@/core/api/errors'
 import { socketRegistry } from '@/core/realtime/realtime-socket'
 import { messagesApi } from '@/core/endpoints/messages'
 import { wait as pause } from '@/core/wait'
@@ -213,6 +214,30 @@ test('what a service never stores holds up nothing for good, also when it is wri
   await pass(7_200_000)
   expect(agent.isIdle).toBe(false)
   expect(backend.rows.map(({ content }) => content)).toEqual(['Then'])
+})
+
+test('what may have arrived holds up nothing while the messages cannot be read, also when it is written twice', async () => {
+  const agent = new PlayedAgent(backend)
+  const fetch = vi.spyOn(backend, 'fetch')
+  backend.connect()
+  const engine = open()
+  await pass(1000)
+  const write = (content: string) => engine.operations.sendMessage({ content, invokesAgent: false })
+  fetch.mockRejectedValue(new ServerError({ message: 'Broken', status: 500, body: null, path: '' }))
+  backend.isDeaf = true
+  void write('Lost')
+  await pass(1000)
+  backend.lose()
+  backend.connect()
+  await pass(60_000)
+  void write('Lost')
+  void write('Then')
+  await pass(60_000)
+  expect(agent.isIdle).toBe(false)
+  expect(backend.rows.map(({ content }) => content)).toEqual(['Then'])
+  fetch.mockRestore()
+  await pass(600_000)
+  expect(backend.rows.map(({ content }) => content)).toEqual(['Then', 'Lost', 'Lost'])
 })
 
 test('a service that stores what is written in words of its own gets few copies, and the text stays', async () => {

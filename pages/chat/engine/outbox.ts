@@ -228,23 +228,22 @@ export class Outbox extends Subscribable {
    */
   take(epoch: number, areReadable: boolean): MessageFrame[] {
     const next: MessageFrame[] = []
-    /**
-     * Nobody could tell which of two equal messages has arrived: the second waits, whatever window sends the first, and
-     * holds up others no longer than that. By their letters, how often the first has gone out.
-     */
-    const underWay = new Map([...this.unseen.values()].map((letters) => [letters, 0]))
+    /** Nobody could tell which of two equal messages has arrived: the second waits, whatever window sends the first. */
+    const underWay = new Set(this.unseen.values())
+    /** By their letters, what may take so long that nothing else waits for it, nor for its equals. */
+    const overtaken = new Set(areReadable ? [] : underWay)
     for (const message of this.all.toSorted((one, other) => +!one.sentAfter - +!other.sentAfter)) {
       if (message.hasGivenUp) continue
       if (!message.payload) break
       const letters = lettersOf(message.payload.content)
       const isFirst = !underWay.has(letters)
-      const times = Math.max(message.times, underWay.get(letters) ?? 0)
-      underWay.set(letters, times)
+      underWay.add(letters)
+      const isInDoubt = message.epoch !== undefined && message.epoch !== epoch
+      if (message.times >= MOST_TRIES_FIRST || (isInDoubt && !areReadable)) overtaken.add(letters)
       if (message.epoch === epoch || !this.owners.has(message.owner)) continue
-      const isInDoubt = message.epoch !== undefined
       if (isInDoubt || Date.now() - message.sentAt < pauseAfter(message.times) || !isFirst) {
-        if (times < MOST_TRIES_FIRST && (areReadable || !isInDoubt)) break
-        continue
+        if (overtaken.has(letters)) continue
+        break
       }
       message.epoch = epoch
       message.sentAt = Date.now()
