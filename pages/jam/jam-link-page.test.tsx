@@ -68,6 +68,7 @@ test.each([
   [link, "You're not a member of this conversation. Ask the host to admit you."],
   [refuse(404, {}), 'Link not found'],
   [refuse(503, {}), "Couldn't reach the jam. Please try again."],
+  [refuse(429, {}), "Couldn't reach the jam. Please try again."],
 ])('a link leads members to where they belong %#', async (answer, shown) => {
   playBackend({ 'GET /jams/link/secret': answer })
   open(true)

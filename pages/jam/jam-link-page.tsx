@@ -2,7 +2,7 @@
 import { Link2Off, TriangleAlert } from 'lucide-react'
 import { Navigate, useParams } from 'react-router'
 import { useAuth } from '@/core/accounts/auth-provider'
-import { errorStatus } from '@/core/api/errors'
+import { mayPass } from '@/core/api/errors'
 import { jamsApi } from '@/core/endpoints/jams'
 import { PageMeta, withTitleSuffix } from '@/core/page-meta'
 import { queryKeys } from '@/core/query/query-keys'
@@ -56,7 +56,7 @@ function MemberLink({ token }: { token: string }) {
   })
   if (isLoading) return <OpeningJam />
   // Only an answer can tell that a link leads nowhere.
-  if (error && !link && (errorStatus(error) ?? 500) >= 500)
+  if (error && !link && mayPass(error))
     return (
       <JamPageShell tone="danger" icon={<TriangleAlert />} {...UNREACHABLE}>
         <Button

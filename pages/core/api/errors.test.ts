@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import { authEventForError } from './auth-events'
-import { errorFromStatus, errorStatus } from './errors'
+import { errorFromStatus, errorStatus, mayPass } from './errors'
 
 const page = `<html>${'x'.repeat(294)}`
 it.each([
@@ -44,6 +44,12 @@ it.each([
   })
   expect(error.message).toMatch(message)
   expect(authEventForError(error, 'ada')).toEqual(event && { ...event, message: error.message })
+})
+
+it('tells what may work in a while from what is refused', () => {
+  const hasStatus = (status: number) => errorFromStatus(status, '', '/x', null)
+  expect([new Error('Offline'), ...[429, 500, 503].map(hasStatus)].filter(mayPass)).toHaveLength(4)
+  expect([400, 401, 403, 404, 409].map(hasStatus).filter(mayPass)).toEqual([])
 })
 
 it('reads the status of anything thrown', () => {

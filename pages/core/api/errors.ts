@@ -102,8 +102,11 @@ export function errorStatus(thrown: unknown): number | undefined {
   return typeof status === 'number' ? status : undefined
 }
 
-/** Whether the same may work in a while: the backend hasn't refused it. */
-export const mayPass = (thrown: unknown): boolean => (errorStatus(thrown) ?? 500) >= 500
+/** Whether the same may work in a while: the backend hasn't refused it, or only for having been asked too often. */
+export function mayPass(thrown: unknown): boolean {
+  const status = errorStatus(thrown) ?? 500
+  return status === 429 || status >= 500
+}
 
 /** Whether the backend knows the identity but no account for it: no new token can help. */
 export const isNotProvisionedError = (thrown: unknown): boolean =>

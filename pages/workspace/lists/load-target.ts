@@ -1,7 +1,7 @@
 import { useMemo } from 'react'
 import { useAuth } from '@/core/accounts/auth-provider'
 import { authState } from '@/core/accounts/auth-state'
-import { errorStatus, isAbortError } from '@/core/api/errors'
+import { isAbortError, mayPass } from '@/core/api/errors'
 import { atomRegistry } from '@/core/atom-registry'
 import { queryClient } from '@/core/query/query-cache'
 import { socketConfirmedVersion, socketRegistry, socketStatus } from '@/core/realtime/realtime-socket'
@@ -25,8 +25,7 @@ let nextRetry: ReturnType<typeof setTimeout> | undefined
 
 /** For a load that failed. One that the backend refused is not tried again. */
 export function loadAgainSoon(error: unknown): void {
-  const status = errorStatus(error)
-  if (isAbortError(error) || (status && status < 500)) return
+  if (isAbortError(error) || !mayPass(error)) return
   clearTimeout(nextRetry)
   nextRetry = setTimeout(loadAgain, RETRY_MS)
 }
