@@ -32,10 +32,15 @@ export function attendToPage(
 
   /** Without a window there is nobody to ask: the page waits until it is seen, or for the agent that uses it. */
   function askUser() {
-    const shownIn = window()
-    if (!page.dialog || isAsking || !shownIn) return
     const { dialog } = page
+    if (!dialog || isAsking) return
     const { type, message, url, defaultPrompt } = dialog
+    if (isSilenced) {
+      page.answerDialog(type === 'beforeunload')
+      return
+    }
+    const shownIn = window()
+    if (!shownIn) return
     const question = type === 'beforeunload' ? leaveQuestion : pageQuestion(type, message, hostOf(url))
     const silence = ++dialogs > PATIENCE ? ['Silence this page'] : []
     const asked = overlays.ask(
@@ -57,10 +62,7 @@ export function attendToPage(
       else askUser()
     })
   }
-  page.on('dialog', ({ type }) => {
-    if (isSilenced) page.answerDialog(type === 'beforeunload')
-    else askUser()
-  })
+  page.on('dialog', askUser)
   page.on('shown', askUser)
   page.on('dialog-closed', () => withdraw())
 
