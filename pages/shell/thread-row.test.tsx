@@ -107,4 +107,9 @@ test('resting on a row or focusing it warms the conversation, passing over it do
   expect(onPrefetch).toHaveBeenCalledTimes(1)
   fireEvent.focus(button())
   expect(onPrefetch).toHaveBeenCalledTimes(2)
+
+  // A press moves the pointer, too, and the conversation is open by then.
+  fireEvent.pointerMove(button())
+  wait(ROW_PREFETCH_DELAY_MS)
+  expect(onPrefetch).toHaveBeenCalledTimes(2)
 })

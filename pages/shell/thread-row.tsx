@@ -246,7 +246,8 @@ function usePrefetch(onPrefetch: (() => void) | undefined, isActive: boolean) {
     },
     onPointerLeave: cancel,
     onFocusCapture: () => {
-      cancel()
+      // The timer still says that somebody rests here: what moves while they press asks for nothing more.
+      clearTimeout(timer.current)
       onPrefetch()
     },
   }

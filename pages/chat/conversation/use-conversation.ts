@@ -83,7 +83,7 @@ export function useConversation(options: ConversationOptions): OpenConversation 
       loadKey: `${companyId}/${cacheName}`,
       cacheKey: chatCacheKey({ userId: dbUser?.id, companyId, threadKey: cacheName }),
       fetch: (page) => loadThreadHistory({ threadId: threadId!, projectId, isTopic, page }),
-      takeAhead: () => takePageAhead({ threadId: threadId!, projectId, isTopic }),
+      takeAhead: (shownAt) => takePageAhead({ threadId: threadId!, projectId, isTopic }, shownAt),
       resolveUserId,
     },
     toolCallProjectId: projectId,

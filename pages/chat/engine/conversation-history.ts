@@ -199,7 +199,9 @@ export class ConversationHistory {
       const isUntouched = core.messages === messages || core.messages.every(isLocalEcho)
       if (earlier && isShown() && !core.state.isHistoryCurrent && isUntouched) this.show(earlier)
     }
-    void core.options.history.takeAhead?.()?.then((page) => showEarlier(page && this.snapshotOf(page)))
+    void core.options.history
+      .takeAhead?.(held?.savedAt ?? 0)
+      ?.then((page) => showEarlier(page && this.snapshotOf(page)))
     if (!held) void loadChatSnapshot<Snapshot>(cacheKey).then(showEarlier)
     await this.untilJoined()
     if (!isShown()) return

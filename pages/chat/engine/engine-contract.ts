@@ -38,8 +38,8 @@ export interface ChatEngineOptions {
     /** Of the snapshot cache. */
     cacheKey: string | null
     fetch: (page: HistoryQuery) => Promise<HistoryPage>
-    /** What was read before the conversation opened: it shows until the answer comes. */
-    takeAhead?: () => Promise<HistoryPage | undefined> | undefined
+    /** What was read before the conversation opened, but after that moment: it shows until the answer comes. */
+    takeAhead?: (shownAt: number) => Promise<HistoryPage | undefined> | undefined
     resolveUserId: (userId: string) => string
   }
   /** Names the conversation to those who keep how far it was read. */

@@ -26,13 +26,14 @@ afterEach(() => {
   vi.restoreAllMocks()
 })
 
-const newEngine = (): ChatEngine =>
+const newEngine = (cacheKey: string | null = null): ChatEngine =>
   new ChatEngine(
     engineOptions(backend, {
       history: {
         ...engineOptions(backend).history,
+        cacheKey,
         fetch: (page) => loadThreadHistory({ ...conversation, page }),
-        takeAhead: () => takePageAhead(conversation),
+        takeAhead: (shownAt) => takePageAhead(conversation, shownAt),
       },
     }),
   )
@@ -54,6 +55,28 @@ test('what was read ahead, once, shows until it has been read again', async () =
   engine.end()
   expect([...shown]).toEqual(['Old false', 'Corrected false', 'Corrected true'])
   expect(messagesApi.listTopic).toHaveBeenCalledTimes(2)
+})
+
+test('what was read ahead replaces nothing that the conversation has shown since', async () => {
+  const shown: string[] = []
+  const open = () => {
+    const engine = newEngine('read ahead')
+    engine.subscribe(() => shown.push(...engine.getSnapshot().messages.map(({ message }) => message)))
+    engine.start()
+    return engine
+  }
+  words = 'Old'
+  prefetchThreadHistory(conversation)
+  const first = open()
+  prefetchThreadHistory(conversation)
+  words = 'Corrected'
+  await expect.poll(() => first.getSnapshot().isHistoryCurrent).toBe(true)
+  first.end()
+  shown.length = 0
+  const second = open()
+  await expect.poll(() => second.getSnapshot().isHistoryCurrent).toBe(true)
+  second.end()
+  expect(new Set(shown)).toEqual(new Set(['Corrected']))
 })
 
 const asking = { type: 'tool_call', name: 'ask', arguments: '{}' }

@@ -28,8 +28,11 @@ interface HistoryRequest extends ConversationRef {
   skipToolCalls?: boolean
 }
 
-/** Nothing where it has failed: the page of the conversation reads it again and tells what is wrong. */
-type PageAhead = Promise<HistoryPage | undefined>
+interface PageAhead {
+  askedAt: number
+  /** Nothing where it has failed: the page of the conversation reads it again and tells what is wrong. */
+  answer: Promise<HistoryPage | undefined>
+}
 
 const readAhead = new Map<string, PageAhead>()
 
@@ -128,20 +131,27 @@ export async function loadThreadHistory(request: HistoryRequest): Promise<Histor
 export function prefetchThreadHistory(conversation: ConversationRef): void {
   const key = keyOf(conversation)
   if (readAhead.has(key)) return
-  const page: PageAhead = loadThreadHistory({ ...conversation, page: FIRST_PAGE }).catch((error: unknown) => {
+  const answer = loadThreadHistory({ ...conversation, page: FIRST_PAGE }).catch((error: unknown) => {
     if (!isAbortError(error)) console.warn('[chat] The history could not be read ahead:', error)
     return undefined
   })
-  readAhead.set(key, page)
+  const ahead: PageAhead = { askedAt: Date.now(), answer }
+  readAhead.set(key, ahead)
   setTimeout(() => {
-    if (readAhead.get(key) === page) readAhead.delete(key)
+    if (readAhead.get(key) === ahead) readAhead.delete(key)
   }, FRESH_MS)
 }
 
-/** What was read ahead may show at once. It knows nothing of what has happened since, and is no answer of now. */
-export function takePageAhead(conversation: ConversationRef): PageAhead | undefined {
+/**
+ * What was read ahead may show at once, unless the conversation has shown something newer. It knows nothing of what has
+ * happened since, and is no answer of now.
+ */
+export function takePageAhead(
+  conversation: ConversationRef,
+  shownAt: number,
+): PageAhead['answer'] | undefined {
   const key = keyOf(conversation)
-  const page = readAhead.get(key)
+  const ahead = readAhead.get(key)
   readAhead.delete(key)
-  return page
+  return ahead && ahead.askedAt > shownAt ? ahead.answer : undefined
 }
