@@ -11,6 +11,8 @@ const app = await sharedWebApp()
 async function openFiles(page: Page, project: 'hiring' | 'storefront', thread?: string): Promise<void> {
   const found = [...app.practice.world.conversations.values()].find(({ title }) => title === thread)
   await page.goto(`/p/${stableId(`project ${project}`)}/${found?.id ?? 'new'}`)
+  // The field of the page takes the keyboard when it comes.
+  await page.locator('main [role=textbox]:focus').waitFor()
   await page.getByRole('tab', { name: 'Files' }).click()
 }
 

@@ -163,6 +163,8 @@ it('opens a project as it was left', async () => {
   const edge = page.getByRole('separator', { name: 'Resize file viewer' })
   // By then the page has heard of the new size.
   await expect.poll(() => edge.getAttribute('aria-valuenow')).toBe('600')
+  // The field of the page takes the keyboard when it comes.
+  await page.locator('main [role=textbox]:focus').waitFor()
   await edge.press('ArrowLeft')
   expect(await stored(page, 'orvel:dashboard-file-viewer-width')).toBe('612')
   await page.getByRole('button', { name: 'Close README.md' }).click()

@@ -111,6 +111,8 @@ it('lets a pinned thread be renamed, forked and archived, and a new project join
 it('is gone through by key: one stop a list, and a row that goes leaves the focus to the next', async () => {
   const { page, row, titles } = await enter(YARA)
   await row('launch').waitFor()
+  // The field of the page takes the keyboard when it comes.
+  await page.locator('main [role=textbox]:focus').waitFor()
   const [first, second, third] = await titles('Channels')
   const isFocused = (name: string) => page.locator(':focus').and(page.getByRole('button', { name })).waitFor()
   await page.getByRole('button', { name: 'New channel' }).focus()

@@ -30,31 +30,37 @@ const thread = (title: string) =>
 const settings =
   'account appearance security mcp notifications help workspace-details team-members groups secrets memory-groups usage audit-logs'
 
-const PAGES: [path: string, act?: (page: Page) => Promise<void>][] = [
-  ['/'],
-  ['/', (page) => search(page, 'launch')],
-  [`/topics/${stableId('channel northwind launch')}`],
-  [`/dms/${stableId('dm yara mina')}`],
-  [thread('Faster checkout page')],
-  [thread('Tax rates for 2027')],
-  [`/p/${stableId('project storefront')}/new`],
-  ['/notifications'],
-  ['/flows'],
-  [`/flows/${flowIdOf('Answer returns')}`],
-  ['/skills'],
-  ['/skills/custom/product-texts'],
-  ['/canvas'],
-  [`/canvas/${stableId('canvas Returns board')}`],
-  ['/schedules'],
-  ['/app/integrations'],
-  ['/approvals'],
-  ['/company-memory'],
-  ['/getting-started'],
-  ['/logs'],
-  ...settings.split(' ').map((section): [string] => [`/settings/${section}`]),
-  // The last one, as its window shows the files from then on.
-  [thread('Tax rates for 2027'), showFiles],
-]
+type Visit = [path: string, act?: (page: Page) => Promise<void>]
+
+const PAGES: Record<string, Visit[]> = {
+  'a page to write on': [
+    ['/'],
+    ['/', (page) => search(page, 'launch')],
+    [`/topics/${stableId('channel northwind launch')}`],
+    [`/dms/${stableId('dm yara mina')}`],
+    [thread('Faster checkout page')],
+    [thread('Tax rates for 2027')],
+    [`/p/${stableId('project storefront')}/new`],
+    // The last one, as its window shows the files from then on.
+    [thread('Tax rates for 2027'), showFiles],
+  ],
+  'a list or what it leads to': [
+    ['/notifications'],
+    ['/flows'],
+    [`/flows/${flowIdOf('Answer returns')}`],
+    ['/skills'],
+    ['/skills/custom/product-texts'],
+    ['/canvas'],
+    [`/canvas/${stableId('canvas Returns board')}`],
+    ['/schedules'],
+    ['/app/integrations'],
+    ['/approvals'],
+    ['/company-memory'],
+    ['/getting-started'],
+    ['/logs'],
+  ],
+  'a section of the settings': settings.split(' ').map((section) => [`/settings/${section}`]),
+}
 
 async function search(page: Page, text: string) {
   await page.keyboard.press('Control+k')
@@ -137,7 +143,7 @@ async function openWindow() {
     }
     await acted
   }
-  return async ([path, act]: (typeof PAGES)[number]): Promise<string[]> => {
+  return async ([path, act]: Visit): Promise<string[]> => {
     held.length = 0
     await page.goto(path, { waitUntil: 'domcontentloaded' })
     await answerAll()
@@ -146,9 +152,9 @@ async function openWindow() {
   }
 }
 
-test('nothing that shows moves by itself while a page loads', async () => {
+test.each(Object.entries(PAGES))('nothing that shows moves by itself while %s loads', async (_, pages) => {
   await app.enter()
-  const left = [...PAGES]
+  const left = [...pages]
   const moved: Record<string, string[]> = {}
   const work = async () => {
     const look = await openWindow()

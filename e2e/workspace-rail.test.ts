@@ -34,6 +34,8 @@ it('puts a held tile in another place, where it stays', async () => {
   for (const name of founded) await call('/api/orgs/create', yara, { name })
   const page = await enterAll(['Harbor Supply', 'Lumen Labs', ...founded])
   await expect.poll(() => initials(page)).toBe('N HS LL TW')
+  // The field of the page takes the keyboard when it comes.
+  await page.locator('main [role=textbox]:focus').waitFor()
 
   const { x, y } = (await tile(page, 'Lumen Labs').boundingBox())!
   await page.mouse.move(x + 20, y + 20)

@@ -399,6 +399,7 @@ test('the search takes nothing that was written for the page before it was calle
 
 test('a page without a field leaves the keyboard where it was', async () => {
   const page = await app.enter()
+  await expect.poll(() => hasFocus(page)).toBe(true)
   const letGo = await hold(page, /\/assets\/skills-/)
   const skills = page.getByRole('link', { name: 'Skills' })
   await skills.focus()
