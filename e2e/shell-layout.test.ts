@@ -39,6 +39,20 @@ it('keeps the sidebar as wide as it was left', async () => {
   await page.getByRole('dialog', { name: 'Recent' }).waitFor()
 })
 
+it('leaves a page where it is until the next one has come', async () => {
+  const page = await app.enter()
+  const heading = page.getByRole('heading', { name: 'What can I help with?' })
+  const places = await heading.evaluateHandle((shown) => {
+    const places = new Set([shown.getBoundingClientRect().x])
+    const note = () => shown.isConnected && places.add(shown.getBoundingClientRect().x)
+    new MutationObserver(note).observe(document.body, { childList: true, subtree: true })
+    return places
+  })
+  await page.getByRole('link', { name: 'Schedules', exact: true }).click()
+  await page.getByRole('heading', { name: 'Schedules' }).waitFor()
+  expect(await places.evaluate((all) => [...all])).toHaveLength(1)
+})
+
 it('leaves the page its room when it opens the sidebar in a slim window', async () => {
   const page = await app.enter()
   await page.setViewportSize({ width: 500, height: 800 })

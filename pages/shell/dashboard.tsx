@@ -21,6 +21,7 @@ import { GlobalSearchDialog } from './search/global-search-dialog'
 import { ShellPage } from './shell-page'
 import { useShellShortcuts } from './shell-shortcuts'
 import { ShellUpkeep } from './shell-upkeep'
+import { useShownPath } from './shown-path'
 import { SidebarResizeRail } from './sidebar-resize-rail'
 import { toggleSidebar } from './sidebar-width'
 import { Sidebar } from './sidebar/sidebar'
@@ -55,7 +56,7 @@ export function Dashboard() {
   useShellShortcuts({ openSearch, toggleSidebar })
   useAppCommands({ openSearch, toggleSidebar, ...navigation })
 
-  const hasSidebar = !isStandaloneSectionPath(pathname)
+  const hasSidebar = !isStandaloneSectionPath(useShownPath())
   return (
     <ShellContext value={shell}>
       <div className="relative isolate flex h-dvh flex-col overflow-clip bg-surface-chrome">
