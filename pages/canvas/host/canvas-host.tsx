@@ -31,7 +31,7 @@ interface CanvasHostProps extends CanvasEditing {
 export function CanvasHost({ canvasId, reloadKey = 0, onDetail, ...running }: CanvasHostProps) {
   const { data: detail, error, isLoading } = useCanvas(canvasId)
   const invalidate = useInvalidateCanvases()
-  const refresh = useCallback(() => void invalidate(canvasId), [invalidate, canvasId])
+  const refresh = useCallback(() => invalidate(canvasId), [invalidate, canvasId])
   const tellDetail = useLatest(onDetail)
   useEffect(preloadCanvasRuntime, [])
   useEffect(() => {

@@ -11,7 +11,8 @@ import { MissingAccessBanner } from './missing-access-banner'
 
 interface CanvasConsentCardProps {
   detail: CanvasDetail
-  onRefresh: () => void
+  /** Resolves when the canvas has been read anew. */
+  onRefresh: () => Promise<void>
 }
 
 /** What a canvas may do stands here before it does anything. One that asks for nothing opens by itself. */
