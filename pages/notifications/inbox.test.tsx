@@ -516,6 +516,17 @@ describe('the details', () => {
     expect(screen.queryByText(/agent (finished|run stopped)/)?.textContent ?? '').toBe(text)
   })
 
+  it('name a project as the lists do, also while it is still being read', async () => {
+    playBackend({
+      'GET /projects/project': () => new Promise(() => {}),
+      'GET /notifications/t-a': { kind: 'run', run: { project_id: 'project' } },
+    })
+    await fill(notification('a', { kind: 'run_completed' }))
+    const screenOf = <NotificationDetail notificationId="a" onLeave={() => {}} />
+    showPage(() => null, { projects: [{ id: 'project', name: 'Storefront' }], screen: screenOf })
+    expect(await screen.findByText('Storefront')).toBeTruthy()
+  })
+
   it('say so when the notification is not in the inbox, and show the text of one without details', async () => {
     playBackend({ 'GET /notifications/t-a': () => Response.json({ error: 'Gone' }, { status: 404 }) })
     await fill({ ...message('a'), subject: 'Hello', body: 'Session: x\nSee **this**' })

@@ -1,5 +1,6 @@
 import { useAuth } from '@/core/accounts/auth-provider'
 import { isNewerPolicy } from '@/chat/engine/message/policy'
+import { useProjects } from '@/core/data/shared-lists'
 import { useWorkspaceQuery } from '@/core/data/workspace-query'
 import type { InboxItemDetails } from '@/core/endpoints/notifications'
 import { projectsApi } from '@/core/endpoints/projects'
@@ -53,10 +54,12 @@ export function useDetailPlace({ thread_id, run, payload }: InboxItemDetails) {
     enabled: Boolean(threadId),
   })
   const projectId = payload?.project_id || run?.project_id || thread?.project_id
+  const { projects } = useProjects()
+  const listed = projects.find(({ id }) => id === projectId)
   const { data: project } = useWorkspaceQuery({
     queryKey: (workspace) => queryKeys.projects.detail(workspace, projectId),
     queryFn: () => projectsApi.get(projectId!),
-    enabled: Boolean(projectId),
+    enabled: Boolean(projectId) && !listed,
   })
-  return { projectId, projectName: project?.name, threadTitle: thread?.title }
+  return { projectId, projectName: (listed ?? project)?.name, threadTitle: thread?.title }
 }
