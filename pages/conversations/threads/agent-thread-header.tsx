@@ -36,14 +36,14 @@ export function AgentThreadHeader({
 }: AgentThreadHeaderProps) {
   const { openProjectSettings } = useDashboardOutletContext()
   const { isLoading } = useProjects()
-  /** Its name will stand before the thread's. */
-  const isProjectAwaited = !project && isLoading
+  /** Its name is still to come, or that of the project before it. */
+  const isAwaited = (!project && isLoading) || (!thread && !agentType)
   const title = thread ? threadDisplayTitle(thread.title) : DEFAULT_THREAD_TITLE
   const about = thread?.description || (project ? `Agent in ${project.name}` : 'Agent conversation')
   return (
     <TopBar>
       {project && <ProjectName project={project} />}
-      <div className={cn('contents', isProjectAwaited && 'invisible')}>
+      <div className={cn('contents', isAwaited && 'invisible')}>
         <AgentStatusGlyph {...(thread && { thread })} />
         <h1
           title={about}
