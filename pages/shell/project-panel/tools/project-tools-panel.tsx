@@ -203,7 +203,7 @@ function emptyTitle(hasNoApps: boolean, query: string): string {
 }
 
 const Count = ({ of: count }: { of: number | undefined }) => (
-  <span className="text-xs font-normal text-muted-foreground tabular-nums">{count}</span>
+  <span className="min-w-[1ch] text-xs font-normal text-muted-foreground tabular-nums">{count}</span>
 )
 
 const AppListSkeleton = () => (
