@@ -18,18 +18,20 @@ export const dirtyDiffLocalGitSession = (options: GitSessionRef) =>
 
 const collectDirtyDiffFromWorktree = (path: string) =>
   inWorktree(path, async (worktree): Promise<GitDirtyDiff> => {
-    const [tracked, added, head_branch] = await Promise.all([
-      changesSince(worktree, 'HEAD', '--patch'),
-      newFiles(worktree),
+    const [untracked, tracked] = [newFiles(worktree), changesSince(worktree, 'HEAD', '--patch')]
+    const [{ names, stat }, added, diff_patch, head_branch] = await Promise.all([
+      tracked,
+      untracked,
+      collectDirtyDiffPatch(worktree, tracked, untracked),
       checkedOutBranch(worktree),
     ])
-    const lines = [...tracked.names, ...added.map((name) => `A\t${name}`)]
+    const lines = [...names, ...added.map((name) => `A\t${name}`)]
     const count = added.length
     const untrackedStat = count > 0 ? `${count} untracked file${count === 1 ? '' : 's'}` : ''
     return {
       name_status: lines.join('\n'),
-      diff_stat: [tracked.stat.trim(), untrackedStat].filter(Boolean).join('\n'),
-      diff_patch: await collectDirtyDiffPatch(worktree, tracked.patch, added),
+      diff_stat: [stat.trim(), untrackedStat].filter(Boolean).join('\n'),
+      diff_patch,
       head_branch,
       changed_files_count: lines.length,
     }
@@ -64,12 +66,16 @@ export async function changesSince(
   return { names, stat, patch: patch.join('\0') }
 }
 
+/** That of new files is written while git still looks at all others. */
 async function collectDirtyDiffPatch(
   worktree: string,
-  tracked: string,
-  added: readonly string[],
+  tracked: Promise<{ patch: string }>,
+  untracked: Promise<readonly string[]>,
 ): Promise<string> {
-  const patches = [tracked.trim(), await patchOfNewFiles(worktree, added)]
+  const patches = await Promise.all([
+    tracked.then(({ patch }) => patch.trim()),
+    untracked.then((names) => patchOfNewFiles(worktree, names)),
+  ])
   return truncateCommitDraftPatch(patches.filter(Boolean).join('\n').trimEnd())
 }
 
