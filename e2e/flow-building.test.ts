@@ -95,7 +95,12 @@ it('keeps chips and the caret while a text is written around them', async () => 
   await keyboard.press('Tab')
   await keyboard.press('Backspace')
   await keyboard.press('Enter')
-  await keyboard.type('{{ nothing')
+  await keyboard.type('{{ noth')
+  await keyboard.press('ControlOrMeta+k')
+  await page.getByRole('dialog', { name: 'Global Search' }).getByRole('combobox').waitFor()
+  await keyboard.press('Escape')
+  await expect.poll(() => prompt.evaluate((field) => field === document.activeElement)).toBe(true)
+  await keyboard.type('ing')
   await expect.poll(stored).toBe(`On ${reference()}\n{{ nothing`)
 
   await prompt.getByRole('button').click()

@@ -14,19 +14,40 @@ function focusPlace(place: HTMLElement | null = document.querySelector('main')):
   if (!isFocusable) place.addEventListener('blur', () => place.removeAttribute('tabindex'), { once: true })
 }
 
-/** For whatever floats: what it has led to, or what somebody writes in by now, has the focus and not what opened it. */
+/**
+ * For whatever floats: what it has led to, or what somebody writes in by now, has the focus and not what opened it.
+ * Whoever was writing as the pointer opened it writes on there.
+ */
 export function usePageFocus() {
   const openedOn = useRef('')
+  const writtenIn = useRef<Element>(null)
   const ref = useCallback((content: HTMLElement | null) => {
     if (content) openedOn.current = shownPage()
   }, [])
+  const noteOpen = (isOpen: boolean) => {
+    if (isOpen) writtenIn.current = editorInUse()
+  }
+  const onInteractOutside = () => {
+    writtenIn.current = null
+  }
+  const writeOn = (event: Event) => {
+    const { current: editor } = writtenIn
+    writtenIn.current = null
+    if (event.defaultPrevented || document.activeElement !== document.body) return
+    if (!(editor instanceof HTMLElement) || !editor.isConnected) return
+    event.preventDefault()
+    editor.focus({ preventScroll: true })
+  }
   const onCloseAutoFocus = (event: Event) => {
-    if (!editorInUse() && shownPage() === openedOn.current) return
+    if (!editorInUse() && shownPage() === openedOn.current) {
+      writeOn(event)
+      return
+    }
     event.preventDefault()
     // The page may have put it into a field of its own.
     if (document.activeElement === document.body) focusPlace()
   }
-  return { ref, onCloseAutoFocus }
+  return { ref, noteOpen, onInteractOutside, onCloseAutoFocus }
 }
 
 /** Of the list in which something was chosen last: it is gone, or going, when a dialog opens for the choice. */

@@ -1,6 +1,7 @@
 import type * as Library from 'emoji-picker-react'
 import { type CSSProperties, useEffect, useState } from 'react'
 import { useThemeMode } from '@/core/theme/theme-mode'
+import { useAwaitedField } from '@/core/waiting-keys'
 import './emoji-picker.css'
 import { Spinner } from './spinner'
 
@@ -11,6 +12,7 @@ export function LazyEmojiPicker({ width = 350, height = 450, ...options }: Libra
   const theme = emojiPickerTheme(useThemeMode().resolvedTheme)
   const [loaded, setLoaded] = useState(library)
   const [hasFailed, setHasFailed] = useState(false)
+  useAwaitedField(!loaded && !hasFailed)
   useEffect(() => {
     if (loaded) return
     import('emoji-picker-react').then(

@@ -43,7 +43,7 @@ interface MenuProps {
 export function Menu({ trigger, align = 'start', side, onCloseAutoFocus, children }: MenuProps) {
   const page = usePageFocus()
   return (
-    <Dropdown.Root modal={false}>
+    <Dropdown.Root modal={false} onOpenChange={page.noteOpen}>
       <Dropdown.Trigger asChild>{trigger}</Dropdown.Trigger>
       <Dropdown.Portal>
         <Dropdown.Content
@@ -52,6 +52,7 @@ export function Menu({ trigger, align = 'start', side, onCloseAutoFocus, childre
           sideOffset={4}
           collisionPadding={8}
           ref={page.ref}
+          onInteractOutside={page.onInteractOutside}
           onCloseAutoFocus={(event) => {
             onCloseAutoFocus?.(event)
             page.onCloseAutoFocus(event)

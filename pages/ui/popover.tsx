@@ -44,7 +44,14 @@ export function Popover({
 }: PopoverProps) {
   const page = usePageFocus()
   return (
-    <Primitive.Root modal={modal} open={open} onOpenChange={onOpenChange}>
+    <Primitive.Root
+      modal={modal}
+      open={open}
+      onOpenChange={(isOpen) => {
+        page.noteOpen(isOpen)
+        onOpenChange?.(isOpen)
+      }}
+    >
       {trigger instanceof HTMLElement ? (
         <Primitive.Anchor virtualRef={{ current: trigger }} />
       ) : (
@@ -61,6 +68,7 @@ export function Popover({
           onOpenAutoFocus={onOpenAutoFocus}
           onInteractOutside={(event) => {
             if (neighbour?.current?.contains(event.target as Node)) event.preventDefault()
+            else page.onInteractOutside()
           }}
           onCloseAutoFocus={(event) => {
             page.onCloseAutoFocus(event)

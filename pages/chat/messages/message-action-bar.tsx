@@ -80,7 +80,7 @@ export function MessageActionBar({
         // Whoever picks there may want another one.
         neighbour={quickReactions}
         trigger={
-          <Action label="More reactions">
+          <Action label="More reactions" onMouseDown={keepFocus}>
             <SmilePlus />
           </Action>
         }

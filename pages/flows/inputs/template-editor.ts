@@ -54,6 +54,10 @@ export class TemplateEditor {
     })
     listen('compositionstart', () => this.#history.begin())
     listen('compositionend', () => this.#finish('typing'))
+    // The browser puts the caret at the beginning when a closed dialog gives the focus back.
+    listen('focus', () => {
+      if (this.#caret && selectedRangeIn(element)?.startOffset === 0) this.focus()
+    })
     listen('paste', (event) => this.#take(event, event.clipboardData))
     listen('drop', (event) => this.#take(event, event.dataTransfer))
     // Dropped elsewhere, a chip would be nothing but its words.
