@@ -4,6 +4,7 @@ import { useDiscussion } from '@/chat/place/discussions'
 import { useOrgUsers, useProjects } from '@/core/data/shared-lists'
 import type { MessageDiscussion } from '@/core/endpoints/discussions'
 import type { OrgUser } from '@/core/records'
+import { useAwaitedField } from '@/core/waiting-keys'
 import { projectVisual } from '@/workspace/project-visual'
 import { MemberAvatar } from '@/ui/avatar'
 import { cn } from '@/ui/cn'
@@ -30,6 +31,7 @@ export function DiscussionPanel() {
   const { messageId, close } = useDiscussionPanelStore()
   const { users } = useOrgUsers()
   const { data: discussion, error } = useDiscussion(messageId)
+  useAwaitedField(!discussion && !error)
   const project = useProjects().projects.find(({ id }) => id === discussion?.project_id)
   const edge = useStoredWidth({
     storageKey: 'orvel:discussion-panel-width',
