@@ -14,7 +14,8 @@ import { toHistoryPage } from './rows/history-rows'
 
 const FIRST_PAGE: HistoryQuery = { limit: 50 }
 const FRESH_MS = 30_000
-const PATIENCE_MS = 1500
+/** Longer than a slow answer takes: what comes later moves the messages that show. */
+const PATIENCE_MS = 2800
 
 export interface ConversationRef {
   threadId: string
