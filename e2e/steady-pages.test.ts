@@ -37,7 +37,7 @@ const PAGES: Record<string, Visit[]> = {
     ['/'],
     ['/', (page) => search(page, 'launch')],
     [`/topics/${stableId('channel northwind launch')}`],
-    [`/dms/${stableId('dm yara mina')}`],
+    [`/dms/${stableId('dm northwind yara mina')}`],
     [thread('Faster checkout page')],
     [thread('Tax rates for 2027')],
     [`/p/${stableId('project storefront')}/new`],
