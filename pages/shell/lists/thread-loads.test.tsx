@@ -220,6 +220,25 @@ test('what was read without a connection, or on one that died unnoticed, is told
   expect(reads.map(({ last_read_message_id: id }) => id)).toEqual(['m3', 'm4'])
 })
 
+test('what has come while the line was gone counts, also where somebody had just read what stood there', async () => {
+  vi.useFakeTimers({ toFake: ['Date', 'setTimeout', 'clearTimeout'] })
+  const summary = vi.spyOn(unreadApi, 'summary').mockResolvedValue([])
+  const { value } = showPage(() => {
+    useUnread()
+    return useUnreadByKey()
+  })
+  const line = connect()
+  await act(() => vi.advanceTimersByTimeAsync(60_000))
+  line.lose()
+  act(() => markThreadRead('a', 'm1'))
+  summary.mockResolvedValue([{ thread_key: 'a', unread_count: 2, last_read_at: null }])
+  connect()
+  // Its own word comes back.
+  act(() => clearUnread('a'))
+  await act(() => vi.advanceTimersByTimeAsync(2000))
+  expect(value()).toEqual({ a: 2 })
+})
+
 test('the unread summary doesn’t undo what came or was read while it was on its way', async () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
   let answer: (entries: Awaited<ReturnType<typeof unreadApi.summary>>) => void

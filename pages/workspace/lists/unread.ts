@@ -61,18 +61,21 @@ export function clearUnread(threadKey: string, lastReadAt = new Date().toISOStri
 }
 
 /**
- * Nobody can tell whether a summary counts what has come since it was asked for. Then it is asked for again after the
- * pause, which grows where something comes all the time.
+ * Nobody can tell whether a summary counts what has come, or been read, since it was asked for. Then it is asked for again
+ * after the pause, which grows where that happens all the time.
  */
 export async function loadUnread(isWanted: () => boolean, pause = 1000): Promise<void> {
   countedMeanwhile.clear()
   readMeanwhile.clear()
+  // The service doesn't know yet.
+  for (const [key, { toldAt }] of untoldReads) if (toldAt === Infinity) readMeanwhile.add(key)
   try {
     const entries = await unreadApi.summary()
     if (!isWanted()) return
     const news = entries.filter(({ thread_key }) => !readMeanwhile.has(thread_key))
     const unread = new Map(news.map(({ thread_key, unread_count }) => [thread_key, unread_count]))
-    if ([...countedMeanwhile.keys()].some((key) => unread.get(key)))
+    const isInDoubt = (key: string) => countedMeanwhile.has(key) || readMeanwhile.has(key)
+    if (entries.some(({ thread_key, unread_count }) => unread_count > 0 && isInDoubt(thread_key)))
       setTimeout(() => isWanted() && void loadUnread(isWanted, 2 * pause), pause)
     for (const [key, count] of countedMeanwhile) unread.set(key, Math.max(count, unread.get(key) ?? 0))
     counts.replaceAll([...unread].filter(([, count]) => count > 0))
