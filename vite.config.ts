@@ -94,15 +94,32 @@ const iconsByName = (): Plugin => ({
 })
 
 /**
+ * The parts of an icon never change places. The keys that tell them apart, and a line that does nothing, would be a third
+ * of what icons weigh.
+ */
+const iconsWithoutKeys = (): Plugin => ({
+  name: 'icons-without-keys',
+  apply: 'build',
+  transform: {
+    filter: { id: /\/lucide-react\/dist\/esm\/icons\// },
+    handler: (code) => ({ code: code.replaceAll(/,\s*key: "\w+"|^__iconData\.node;$/gm, ''), map: null }),
+  },
+})
+
+/**
  * What many pages share, in a few files by the layers of the pages: a file for each way to share it would be more than
  * a hundred for every page. The first group that wants a module gets it, with all that the module imports.
  */
 const sharedFiles = [
   { name: 'start', tags: ['$initial' as const] },
   { name: 'icons', test: /\/lucide-react\/dist\/esm\/icons\/[^?]+$/, minShareCount: 2 },
-  { name: 'core', test: /\/pages\/(core\/|ui\/[^/]+\.ts$)/, minShareCount: 6 },
+  { name: 'core', test: /\/pages\/(core\/|ui\/[^/]+\.ts$)/, minShareCount: 8 },
   { name: 'kit', test: /\/pages\/ui\/[^/]+$/, minShareCount: 8 },
-  { name: 'layout', test: /\/pages\/(shell\/dashboard|notifications\/novu-notification-provider)\.tsx$/ },
+  {
+    name: 'layout',
+    // With what other pages than the home page read of integrations: they would load all of that with it.
+    test: /\/pages\/(shell\/dashboard|notifications\/novu-notification-provider|integrations\/use-integration-(connections|logos))\.tsx?$/,
+  },
   { name: 'home', test: /\/pages\/shell\/home\/dashboard-home\.tsx$/ },
 ]
 
@@ -123,6 +140,7 @@ export default defineConfig(({ mode }) => {
       ]),
       sealedFrame(),
       iconsByName(),
+      iconsWithoutKeys(),
       canvasScripts(),
       licences(),
     ],

@@ -10,7 +10,7 @@ import {
 import { PANEL_WIDTH_TRANSITION_CLASS, SidePanelPortal } from '@/workspace/layout-slots'
 import { useLayoutStore, useRightPanelStore } from '@/workspace/layout-store'
 import { usePanelPlace } from '@/workspace/panel-place'
-import { useWindowWidth } from '@/workspace/use-stored-width'
+import { useWindowWidth } from '@/ui/use-window-width'
 import { cn } from '@/ui/cn'
 import { PanelResizeRail } from '@/ui/panel-resize-rail'
 import { usePanelResize } from '@/ui/use-panel-resize'

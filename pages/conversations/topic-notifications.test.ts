@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { TopicNotificationPref } from '@/core/records'
-import { setUserTimeZoneResolver } from '@/core/time-text'
+import { setUserTimeZoneResolver } from '@/core/time-zone'
 import { formatSnoozeEnd, snoozeUntil, topicNotificationState } from './topic-notifications'
 
 const at = (day: number, hour: number, minute = 0): Date => new Date(2026, 3, day, hour, minute)

@@ -8,12 +8,10 @@ import {
   formatShortDateTime,
   formatTime,
   fromTimeField,
-  resolveTimeZone,
-  setUserTimeZoneResolver,
   splitIntoDays,
   toTimeField,
-  userTimeZone,
 } from './time-text'
+import { resolveTimeZone, setUserTimeZoneResolver, userTimeZone } from './time-zone'
 
 const NOON = '2026-03-05T12:00:00Z'
 const SECOND = 1000

@@ -1,20 +1,9 @@
-import { detectTimeZone, isTimeZone } from './time-zone'
+import { detectTimeZone, isTimeZone, resolveTimeZone, userTimeZone } from './time-zone'
 
 /** A moment as records carry it. One that is missing or unreadable gives an empty text. */
 export type Timestamp = Date | string | number | null | undefined
 
 type Options = Intl.DateTimeFormatOptions
-
-let installedResolver: () => string | null | undefined = detectTimeZone
-
-/** Says which zone the user has chosen; a blank answer stands for the machine's own. */
-export const setUserTimeZoneResolver = (resolver: () => string | null | undefined): void => {
-  installedResolver = resolver
-}
-
-export const resolveTimeZone = (zone?: string | null): string => zone?.trim() || detectTimeZone()
-
-export const userTimeZone = (): string => resolveTimeZone(installedResolver())
 
 const DATE_FIELDS: Options = { month: 'short', day: 'numeric', year: 'numeric' }
 const CLOCK_FIELDS: Options = { hour: 'numeric', minute: '2-digit' }

@@ -8,7 +8,7 @@ import { DeepLinkListener } from '@/core/desktop/deep-links'
 import { TitlebarOverlaySync } from '@/core/desktop/title-bar-overlay'
 import { isCallPath, isInRouteGroup, isStandaloneSectionPath } from '@/core/paths'
 import { FullWindow, RouteLoadingFallback } from './route-loading'
-import { fetchShell, routeTable } from './route-table'
+import { fetchShell, routeTable, SelectWorkspacePage } from './route-table'
 
 /**
  * A page that is still being fetched doesn't take the place of the one before, which meanwhile keeps its location
@@ -48,10 +48,21 @@ function EarlyShell({ path }: { path: string }) {
   return null
 }
 
+/** The same for what comes first where no workspace is open yet, as after a sign-in. */
+function EarlyChoice() {
+  useEffect(() => {
+    SelectWorkspacePage.fetch().catch(() => {
+      // Its route asks once more, and says what is wrong.
+    })
+  }, [])
+  return null
+}
+
 /** The page of the current path. Every path waits for the account to load, the public ones too. */
 export function AppRoutesView() {
   const { pathname } = useLocation()
-  const { isLoading, isAuthenticated } = useAuth()
+  const { isLoading, isAuthenticated, activeWorkspaceId } = useAuth()
+  const isInShell = isInRouteGroup(pathname, 'DASHBOARD')
   // The code that signed the account in navigates as soon as the account has loaded. Waiting one frame keeps the
   // sign-in page from being mounted once more before that.
   const wasLoading = useDeferredValue(isLoading)
@@ -70,16 +81,14 @@ export function AppRoutesView() {
         >
           {isLoading || wasLoading ? (
             <FullWindow>
-              {isAuthenticated && isInRouteGroup(pathname, 'DASHBOARD') && <EarlyShell path={pathname} />}
+              {isAuthenticated && isInShell && <EarlyShell path={pathname} />}
+              {isAuthenticated && !(isInShell && activeWorkspaceId) && <EarlyChoice />}
               <RouteLoadingFallback />
             </FullWindow>
           ) : (
             <>
               {!isCallPath(pathname) && (
-                <PasskeyOfferCard
-                  isInShell={isInRouteGroup(pathname, 'DASHBOARD')}
-                  hasLists={!isStandaloneSectionPath(pathname)}
-                />
+                <PasskeyOfferCard isInShell={isInShell} hasLists={!isStandaloneSectionPath(pathname)} />
               )}
               {isDesktopApp() && <DeepLinkListener />}
               <CurrentPage />

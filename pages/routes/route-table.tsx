@@ -8,7 +8,6 @@ import { AuthCallbackPage } from '@/auth/auth-callback-page'
 import { DesktopSignIn } from '@/auth/desktop-sign-in'
 import { LoginPage } from '@/auth/login-page'
 import { LogoutPage } from '@/auth/logout-page'
-import { SelectWorkspacePage } from '@/auth/select-workspace-page'
 import { later } from '@/ui/later'
 import { ROUTES } from '@/core/paths'
 import { CompanyParamSwitch, RequireAppAccess, RequireAuth } from './guards'
@@ -19,6 +18,8 @@ const page = <Name extends string, Props extends object>(
   name: Name,
 ) => later(load, name, { isExpected: false })
 
+/** Comes next after many a sign-in, and stands beside the shell. */
+export const SelectWorkspacePage = later(() => import('@/auth/select-workspace-page'), 'SelectWorkspacePage')
 const Register = page(() => import('@/auth/register'), 'Register')
 const DesktopAuth = page(() => import('@/auth/desktop-auth'), 'DesktopAuth')
 const InviteLanding = page(() => import('@/auth/invite-landing'), 'InviteLanding')

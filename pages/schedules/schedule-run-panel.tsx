@@ -5,7 +5,7 @@ import { cn } from '@/ui/cn'
 import { IconButton } from '@/ui/icon-button'
 import { headerTitleClass } from '@/ui/text-styles'
 import { SidePanelPortal } from '@/workspace/layout-slots'
-import { useWindowWidth } from '@/workspace/use-stored-width'
+import { useWindowWidth } from '@/ui/use-window-width'
 import { useScheduleRuns } from './schedule-run-list'
 import { ScheduleRunTraceView } from './schedule-run-trace-view'
 

@@ -10,7 +10,7 @@ import {
   WEEKEND_DAYS,
   WORKDAYS,
 } from '@/core/schedule-timing'
-import { COMMON_TIME_ZONES } from '@/core/time-zone'
+import { COMMON_TIME_ZONES } from '@/core/time-zone-options'
 import { cn } from '@/ui/cn'
 import { Field } from '@/ui/field'
 import { Input } from '@/ui/input'

@@ -1,8 +1,8 @@
 import { BROWSER_PANEL_MIN_WIDTH, useBrowserPanelStore } from '@/core/browser-panel'
 import { isDesktopApp } from '@/core/desktop/bridge'
 import { editorInUse, isPanelInUse } from '@/core/writing-place'
+import { useWindowWidth } from '@/ui/use-window-width'
 import { useLayoutStore } from './layout-store'
-import { useWindowWidth } from './use-stored-width'
 
 /** A page that is left with less can't be used. */
 const LEAST_PAGE_WIDTH = 280

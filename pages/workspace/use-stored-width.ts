@@ -1,16 +1,9 @@
-import { type KeyboardEvent, useState, useSyncExternalStore } from 'react'
+import { type KeyboardEvent, useState } from 'react'
 import { readStored, writeStored } from '@/core/page-storage'
 import { usePanelResize } from '@/ui/use-panel-resize'
+import { useWindowWidth } from '@/ui/use-window-width'
 import { MAIN_AREA_RESERVE, RESIZE_KEY_STEP } from './layout-constants'
 import { useLayoutStore } from './layout-store'
-
-const onWindowResize = (changed: () => void) => {
-  window.addEventListener('resize', changed)
-  return () => window.removeEventListener('resize', changed)
-}
-const windowWidth = () => window.innerWidth
-
-export const useWindowWidth = (): number => useSyncExternalStore(onWindowResize, windowWidth)
 
 interface StoredWidthOptions {
   storageKey: string

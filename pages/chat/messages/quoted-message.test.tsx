@@ -2,7 +2,7 @@
 import { act, cleanup, render, screen } from '@testing-library/react'
 import { MemoryRouter } from 'react-router'
 import { afterEach, expect, it, vi } from 'vitest'
-import { setUserTimeZoneResolver } from '@/core/time-text'
+import { setUserTimeZoneResolver } from '@/core/time-zone'
 import { ForwardedMessage } from './quoted-message'
 
 afterEach(() => {

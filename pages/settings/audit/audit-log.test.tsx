@@ -2,7 +2,7 @@
 import { act, cleanup, fireEvent, screen } from '@testing-library/react'
 import { afterEach, expect, it, onTestFinished, vi } from 'vitest'
 import type { AuditLogEntry } from '@/core/endpoints/usage-logs'
-import { setUserTimeZoneResolver } from '@/core/time-text'
+import { setUserTimeZoneResolver } from '@/core/time-zone'
 import { refuse } from '@/workspace/testing'
 import { auditEntryLink, auditEntrySummary, auditEventLabel, auditEventTypeOptions } from './audit-events'
 import { showSettings } from '../testing'

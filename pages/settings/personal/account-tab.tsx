@@ -1,6 +1,6 @@
 import { useId, useState } from 'react'
 import { useAuth } from '@/core/accounts/auth-provider'
-import { timeZoneLabel, timeZoneOptions } from '@/core/time-zone'
+import { timeZoneLabel, timeZoneOptions } from '@/core/time-zone-options'
 import { profileApi } from '@/core/endpoints/account'
 import { UserAvatar } from '@/ui/avatar'
 import { Input } from '@/ui/input'

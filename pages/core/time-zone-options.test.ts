@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { COMMON_TIME_ZONES, timeZoneLabel, timeZoneOptions } from './time-zone'
+import { COMMON_TIME_ZONES, timeZoneLabel, timeZoneOptions } from './time-zone-options'
 
 it('names time zones', () => {
   const names = [' ', 'Asia/Tokyo', ' America/Argentina/Buenos_Aires '].map(timeZoneLabel)
