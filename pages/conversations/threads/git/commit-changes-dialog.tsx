@@ -94,7 +94,10 @@ export function CommitChangesDialog({ target, mode, git, commits }: CommitChange
         <div className="max-h-48 overflow-y-auto rounded-lg border border-border">
           {listed.error && <FailureNote className="rounded-none text-sm">{listed.error}</FailureNote>}
           {!listed.error && !files && (
-            <LoadingNote className="px-3 py-2 text-sm">Loading changes…</LoadingNote>
+            // As high as the rows that are on their way: the buttons below stay where they are.
+            <div style={{ minHeight: `calc(var(--spacing) * ${8 * dirtyCount})` }}>
+              <LoadingNote className="px-3 py-2 text-sm">Loading changes…</LoadingNote>
+            </div>
           )}
           {files?.length === 0 && (
             <p className="px-3 py-2 text-sm text-muted-foreground">
