@@ -5,19 +5,22 @@ import { setTimeout as wait } from 'node:timers/promises'
 
 import type { PageTransport } from '@host/runtime/page-transport'
 import { freePort } from '@host/testing'
-import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest'
+import { afterAll, beforeAll, beforeEach, expect, it, onTestFinished } from 'vitest'
 
 import { launchHost, type RunningHost } from './kit/host'
-import { browserOf } from './kit/processes'
+import { browserOf, processesOf } from './kit/processes'
 import { startSite, type Site } from './kit/site'
 
 declare const transport: PageTransport
+
+const launch = () =>
+  launchHost({ script: resolve('e2e/runtime/guest-host.ts'), nodeArgs: ['--import', 'tsx'] })
 
 let host: RunningHost
 let site: Site
 beforeAll(async () => {
   site = await startSite()
-  host = await launchHost({ script: resolve('e2e/runtime/guest-host.ts'), nodeArgs: ['--import', 'tsx'] })
+  host = await launch()
   await host.page.getByRole('heading', { name: 'Around' }).waitFor()
 })
 beforeEach(async () => {
@@ -581,4 +584,18 @@ it('keeps a login until the storage is cleared', async () => {
   await guest('clear')
   await visit('/who', 'nobody')
   expect(await run('document.cookie')).toBe('')
+})
+
+it('leaves no browser behind, also where one has frozen', async () => {
+  const own = await launch()
+  onTestFinished(own.stop)
+  const load = (url: string) => transport.invoke('guest', ['load', url])
+  await own.page.getByRole('heading', { name: 'Around' }).waitFor()
+  await own.page.evaluate(load, `${site.url}/linked`)
+  await expect.poll(() => site.visits).toContain('/linked')
+  const browser = browserOf(own, 'partitions')
+  process.kill(browser, 'SIGSTOP')
+  own.process.kill('SIGTERM')
+  await own.ended
+  await expect.poll(() => processesOf(own)).not.toContain(String(browser))
 })

@@ -16,8 +16,11 @@ import { GuestPermissions } from './guest-permissions'
 import { GUEST_PREFERENCES } from './guest-requests'
 import { prepareProfile } from '../profile'
 
-/** The engine writes its data down before it goes, unless it takes longer than this. */
-const END_LIMIT_MS = 5_000
+/**
+ * The engine writes its data down before it goes, unless it takes longer than this. The application, which would leave
+ * a frozen one behind, waits a little longer.
+ */
+const END_LIMIT_MS = 4_000
 
 /** A page that has asked for nothing until then has nothing to load. */
 const BLANK_AFTER_MS = 2_000
