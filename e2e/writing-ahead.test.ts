@@ -412,7 +412,8 @@ test('whoever looks into a menu while writing writes on after Escape', async () 
 
 test('whoever has picked a reaction while writing writes on, and finds it by what was typed on the way', async () => {
   const page = await app.enter()
-  await openChannel(page)
+  // By now the sidebar lists newer channels in its place.
+  await page.goto(`/topics/${stableId('channel northwind launch')}`)
   await expect.poll(() => hasFocus(page)).toBe(true)
   await page.keyboard.type('Well')
   const message = page.getByRole('main').locator('[data-message-id]').last()
