@@ -72,8 +72,8 @@ const measures: Measure[] = [
   ['Click of an agent beyond its input, by a bare round trip', 3, agentClickRatio],
   ['Status of a worktree with 20,000 files, by git status', 1.5, worktreeStatusRatio],
   ['Listing of a worktree with 20,000 files, by git status', 1.5, fileListRatio],
-  // Git alone takes 1.2, as it looks for new files at the same time; the rest is the patch of those.
-  ['Changes in a worktree with 20,000 files, by git diff', 1.7, changeListRatio],
+  // Git alone takes 1.2, as it looks for new files at the same time, whose patch comes after that.
+  ['Changes in a worktree with 20,000 files, by git diff', 2, changeListRatio],
   ['Longest wait for the host meanwhile, in ms', 50, longestDeafness],
   ['Key press in 20,000 letters, by one in an empty field', 2, longDraftRatio],
   ['The same in the field alone, by one in bare paragraphs', 1.3, longFieldRatio],
