@@ -144,3 +144,19 @@ async function pinThread(page: Page, title: string) {
   )
   await page.reload()
 }
+
+it('opens a project at its newest thread, also when it is pressed before its threads are known', async () => {
+  const page = await app.newPage(await (await app.enter()).context().storageState())
+  let answer = () => {}
+  const isPressed = new Promise<void>((resolve) => (answer = resolve))
+  await page.route(/\/threads(\?|$)/, async (route) => {
+    await isPressed
+    await route.continue()
+  })
+  await page.goto('/')
+  await page.getByTitle('Hiring', { exact: true }).click()
+  await page.keyboard.type('Who is next?')
+  answer()
+  const field = page.getByRole('textbox', { name: 'Type your message' })
+  await expect.poll(() => field.textContent()).toBe('Who is next?')
+})
