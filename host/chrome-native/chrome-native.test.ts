@@ -5,6 +5,7 @@ import { delimiter, dirname, join } from 'node:path'
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 
 import type { Platform } from '../runtime/runtime'
+import { writeProgram } from '../runtime/testing-program'
 import { ORVEL_EXTENSION_IDS } from '../settings'
 import { pageBridge, testHost, testWindow } from '../testing'
 import { disposeChromeNativeIpc, registerChromeNativeIpc } from './chrome-native-ipc'
@@ -31,9 +32,9 @@ function write(path: string, text: string) {
 
 /** A program of the system, which writes down how it was started. */
 const place = (name: string, end = '') =>
-  write(
-    `programs/${name}`,
-    `#!/bin/sh\nprintf '%s\\n' "$@" > "${folder}/${name}.tmp"\n/bin/mv "${folder}/${name}.tmp" "${folder}/${name}"\n${end}\n`,
+  writeProgram(
+    join(folder, 'programs', name),
+    `printf '%s\\n' "$@" > "${folder}/${name}.tmp"\n/bin/mv "${folder}/${name}.tmp" "${folder}/${name}"\n${end}`,
   )
 
 const startedWith = (name: string) =>

@@ -1,11 +1,12 @@
 /** A git project with a real remote, for tests. Git reaches the address of the remote in a folder of the test. */
 import { execFileSync } from 'node:child_process'
-import { chmodSync, mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import os from 'node:os'
 import { dirname, join } from 'node:path'
 
 import { onTestFinished, vi } from 'vitest'
 
+import { writeProgram } from '../runtime/testing-program'
 import { syncProjectFiles } from './project-files-sync'
 import { sessionWorktreeRoot, workspaceProjectRoot } from '../workspace-paths'
 import { commitLocalGitSession } from './session-commit'
@@ -40,10 +41,7 @@ export function startGitProject(files: Record<string, string> = { 'README.md': '
   execFileSync('git', ['init', '-b', 'main', remote], { stdio: 'pipe' })
   const git = execFileSync('sh', ['-c', 'command -v git'], { encoding: 'utf8' }).trim()
   /** Puts a program in the place of git. */
-  const replaceGit = (script: string) => {
-    writeFiles(folder, { 'bin/git': `#!/bin/sh\n${script}\n` })
-    chmodSync(join(folder, 'bin/git'), 0o755)
-  }
+  const replaceGit = (script: string) => writeProgram(join(folder, 'bin/git'), script)
   const realGit = `exec ${git} -c url.file://${remote}.insteadOf=${PUBLIC_URL} "$@"`
   replaceGit(realGit)
   vi.stubEnv('PATH', `${join(folder, 'bin')}:${process.env.PATH}`)

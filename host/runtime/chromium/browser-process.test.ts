@@ -1,10 +1,11 @@
-import { existsSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdtempSync, readFileSync, rmSync } from 'node:fs'
 import { createServer } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 
 import { expect, onTestFinished, test, vi } from 'vitest'
 
+import { writeProgram } from '../testing-program'
 import { openAppWindow } from './browser-process'
 
 /** A profile, and a program that writes down how it was started. */
@@ -12,7 +13,7 @@ function startProfile() {
   const profile = mkdtempSync(join(tmpdir(), 'orvel-profile-'))
   onTestFinished(() => rmSync(profile, { recursive: true }))
   const executable = join(profile, 'program')
-  writeFileSync(executable, '#!/bin/sh\necho "$@" >"$0.started"\n', { mode: 0o755 })
+  writeProgram(executable, 'echo "$@" >"$0.started"')
   const started = () => existsSync(`${executable}.started`) && readFileSync(`${executable}.started`, 'utf8')
   const open = () =>
     openAppWindow({ ended: new Promise(() => {}) }, { executable, profile, isRoot: false }, 'http://a.test/')
