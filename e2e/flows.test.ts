@@ -64,9 +64,13 @@ test('two windows of one flow take nothing from each other, nor does one that cl
   await other.getByRole('heading', { name: 'Digest' }).waitFor()
   expect(savedSteps()).toContain('Read all numbers')
 
+  const isSaved = other.waitForResponse(
+    (answer) => answer.request().postData()?.includes('Digest of the week') ?? false,
+  )
   await rename(other, 'Digest of the week')
   // A browser waits half a second for what a closing window still sends, which a busy machine may not have.
   await other.evaluate(() => void window.dispatchEvent(new PageTransitionEvent('pagehide')))
+  await isSaved
   await other.close()
   await page.getByRole('button', { name: 'Done editing name' }).click()
   await expect.poll(() => flows(app.practice.world).get(DIGEST)!.display_name).toBe('Digest of the week')
